@@ -1,4 +1,4 @@
-/** Records as the rows of a spreadsheet. */
+/** Turns the records that a user has chosen in a list into the rows of a spreadsheet. */
 import type { Doc, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { calledOf, SOLD_KEY } from '#model/voucher.ts'
@@ -17,7 +17,6 @@ const RECORDS = ['detail', 'quote', 'productId']
 
 const CREATED: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
 
-/** The columns marked as printed, and those that `besides` names: a file has them, too. */
 const printedColumns = (fa?: PageData, besides: string[] = []): Column[] =>
   (fa?.tb_options?.columns ?? []).filter(
     (column) =>
@@ -34,7 +33,7 @@ export const internalTitles = ({ exportsToo = [], sharedWithout = [], tb_options
     .filter(({ id, title }) => exportsToo.includes(id) && sharedWithout.includes(id) && titles.includes(title))
     .map(({ title }) => title)
 
-/** The file's columns for the records themselves; the time at which each was entered is always there. */
+/** The time at which each record was entered is always among them. */
 export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[] {
   const titled = columns.map((column) => (column.id === CREATED.id ? { ...column, title: CREATED.title } : column))
   return titled.some(({ id }) => id === CREATED.id) ? titled : [...titled, CREATED]

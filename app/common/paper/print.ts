@@ -12,7 +12,7 @@ import {
   noteColumns,
   noteRow,
   printedRow,
-  shownColumns,
+  columnsWithoutLines,
   withoutEmptyColumns,
 } from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -55,12 +55,9 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
   return addJob(fa, contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
 }
 
-/**
- * Any other record: its lines, or a single row with its own fields if it has none. `cardTbname` is the table of the person
- * or company whom it is about.
- */
+/** Any record but a delivery note. `cardTbname` is the table of the person or company whom it is about. */
 export async function print9(record: Doc, fa: PageData, cardTbname?: string): Job {
-  const columns = fa.detail?.tbname ? lineColumns(fa.detail) : shownColumns(fa)
+  const columns = fa.detail?.tbname ? lineColumns(fa.detail) : columnsWithoutLines(fa)
   const isChosen = !fa.detail?.tbname || fa.detail.printColumns
   if (!isChosen && columns.length > MOST_COLUMNS) {
     toast('打印终止，打印列不能超过9列')
@@ -73,7 +70,6 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
   return addJob(fa, partnerHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
 }
 
-/** Prints the chosen records of a list, with what their cards show. */
 export async function printList(records: Doc[], fa: PageData): Job {
   if (records.length) return addJob(fa, [], cardRows(records, fa))
   toast('没有选中数据')

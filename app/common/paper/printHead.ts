@@ -19,7 +19,6 @@ const numberOf = (record: Doc, { headArr, serialCodeInd }: PageData): string =>
 
 const CONTACTS = 'T_groupBook'
 
-/** Titles of a delivery note's head, each with what it shows of the contact. */
 const contactFields: [title: string, of: (contact: Doc) => unknown][] = [
   ['公司简称', ({ nickname }) => nickname],
   ['联系电话', ({ telphone }) => telphone],
@@ -39,8 +38,7 @@ const choiceOf = (contact: Doc, id: string) =>
     columnsOf(CONTACTS).find((column) => column.id === id),
   )
 
-/** The month that the record is about; its partner's discount, the sum that is due after it, and the day. */
-function ownFields(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
+function monthAndSums(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
   const columns = (tb_options?.columns ?? []).filter(({ hidden }) => !hidden)
   const months = columns.filter(({ isMonth }) => isMonth)
   return [
@@ -66,7 +64,7 @@ const nameIn = (record: Doc, { headArr }: PageData) => cellText(headArr && recor
 export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
   const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']
   const contact = (await recordOf(fa, CONTACTS, record.supplier_fid, fields)) ?? { nickname: nameIn(record, fa) }
-  const own = ownFields(record, fa)
+  const own = monthAndSums(record, fa)
   return [
     ['流水单号', ...contactFields.map(([title]) => title), ...own.map(([title]) => title)],
     [numberOf(record, fa), ...contactFields.map(([, of]) => String(of(contact) || '')), ...own.map(([, text]) => text)],
@@ -77,7 +75,7 @@ export async function contactHead(record: Doc, fa: PageData): Promise<string[][]
 export async function partnerHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
-  const own = ownFields(record, fa)
+  const own = monthAndSums(record, fa)
   // without picture, state and badge
   const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - own.length)
   const fields = slots.map(({ colname }) => colname)
@@ -117,7 +115,7 @@ function typedIn(partner: Doc, columns: Column[]): Doc {
   }
 }
 
-/** A field of the partner's card as text. Of a time the head has room for the day only. */
+/** The head has room for the day of a time only. */
 function partnerText(value: unknown, column?: Column) {
   const isTime = /date|time/i.test(column?.id ?? '') && typeof value === 'number' && String(value).length > 10
   return isTime ? formatDate(value, 'YYYY-MM-DD').data : cellText(value, column)

@@ -9,7 +9,6 @@ import { cellText } from '#app/common/text/texts.ts'
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
 const isRecord = (value: unknown): value is Doc => typeof value === 'object' && value !== null
 
-/** The columns that are printed of a table's lines: those that its `printColumns` names, else those marked so. */
 export function lineColumns(lines?: PageData): Column[] {
   const names: string[] | undefined = lines?.printColumns
   if (!names) return columnsOf(lines).filter(({ isPrint }) => isPrint)
@@ -17,14 +16,13 @@ export function lineColumns(lines?: PageData): Column[] {
   return names.flatMap((name) => known.find(({ id }) => id === name) ?? [])
 }
 
-/** The printed columns of a record that has no lines. */
-export const shownColumns = (fa: PageData) =>
+export const columnsWithoutLines = (fa: PageData) =>
   shownToOutsiders(
     fa,
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
   )
 
-/** Takes out the columns in which no row has anything. The first row holds the titles. */
+/** The first row holds the titles. */
 export function withoutEmptyColumns(table: string[][]): string[][] {
   const [, ...rows] = table
   const isFilled = (_: string, x: number) => !rows.length || rows.some((row) => !['', '0'].includes(row[x]!))
@@ -40,13 +38,13 @@ export function noteRow(line: Doc, columns: Column[]): string[] {
   const goods = [line.productId, line[SOLD_KEY]].find(isRecord)
   const called = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
   const what = [called, (goods ?? line).size, goods?.height].map((one) => String(one || ''))
-  return [...what, ...columns.map((column) => own(line, column))]
+  return [...what, ...columns.map((column) => ownCell(line, column))]
 }
 
 /** If a line is converted, the partner reads its quantity, price and unit as he counts them, from these fields. */
 const converted: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
 
-function own(line: Doc, column: Column): string {
+function ownCell(line: Doc, column: Column): string {
   const isConverted = Object.values(converted).every((field) => line[field])
   const field = (isConverted && converted[column.id]) || column.id
   return cellText(line[field], column)
@@ -62,21 +60,20 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
   return columns.map((column) => {
     if (column.id === 'productId') return titleOf(named, fa)
     const called = named && names[column.id]?.(named, columnsOf(fa))
-    return called || (column.id in line ? own(line, column) : cellText(referred?.[column.id], column))
+    return called || (column.id in line ? ownCell(line, column) : cellText(referred?.[column.id], column))
   })
 }
 
-/** The heading of a column. Above the records that lines name, it is what people call their table. */
+/** The column of goods, vouchers or people that lines refer to is titled like their table. */
 export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
   (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
 
-/** The name of a record: the title of its card. */
 const titleOf = (record: Doc | undefined, fa?: PageData) =>
   record ? cellText(record[fa?.tb_options?.listMode[1]?.colname ?? '']) : ''
 
 type Name = (record: Doc, columns: Column[]) => string
 
-/** Whether these records have a name, as people do. Goods and vouchers are called by their first columns together. */
+/** People have a name of their own. Goods and vouchers are called by their first columns together. */
 const hasOwnName = (columns: Column[]) =>
   columns.some(({ id }) => id === 'name') && !columns.some(({ id }) => id === 'existCount')
 

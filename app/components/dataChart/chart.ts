@@ -21,7 +21,7 @@ export interface ChartDescriptor {
   id: string
   chartType: string
   extraType?: string
-  /** Stands above the chart. */
+  /** The heading above the chart. */
   group?: string
   title: string
   opts: ChartOptions
@@ -32,7 +32,7 @@ const GREY = '#6b6d71'
 const LINES = '#ebedf0'
 const small = { fontSize: 12, color: GREY }
 
-/** The text of a touched value. A slice has no category. */
+/** A slice of a round chart has no category. */
 const wordsOf = ({ name, seriesName, value, isRound }: Touched) =>
   isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
 
@@ -97,7 +97,6 @@ const overTime = ({ categories, series, unit }: ChartOptions, look: object): ECh
 const slices = (series: ChartSeries[]) =>
   series.map(({ name, data, color }) => ({ name, value: Math.max(Number(data), 0), itemStyle: { color } }))
 
-/** The drawing for each `chartType/extraType`. */
 const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   'line/default': (opts) => overTime(opts, { type: 'line', symbolSize: 7, lineStyle: { width: 2.5 } }),
 

@@ -5,7 +5,6 @@ import { modal } from '#app/kit/dialogs.ts'
 import { upload } from '#app/kit/files.ts'
 
 export interface Attachment {
-  /** Its address in the cloud. */
   path: string
   /** In MB, with two decimals. */
   size: number
@@ -34,11 +33,10 @@ export async function withinLimit(files: File[], limit: number, what: '上传' |
 
 export interface Sent {
   attachments: Attachment[]
-  /** A message for each file that could not be uploaded. */
   failures: string[]
 }
 
-/** Uploads all at once. `progress` gets the uploaded part of all of them, 0 to 1. */
+/** `progress` gets the uploaded part of all files together, 0 to 1. */
 export async function uploadAll(files: File[], progress: (part: number) => void): Promise<Sent> {
   const arrived = files.map(() => 0)
   const total = files.reduce((sum, { size }) => sum + size, 0) || 1

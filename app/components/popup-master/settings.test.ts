@@ -1,24 +1,24 @@
 import { expect, test } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import { valueTypes } from '#app/words/value-types.ts'
-import { chooseType, fillSettings, tick, typeOf } from './settings.ts'
+import { chooseType, addMissingSettings, tick, typeOf } from './settings.ts'
 
 const [free, numbers] = valueTypes()
 
 test('a column keeps its settings when the user opens their form', () => {
   const column = col('name', '名称', 'text', { isPrint: false })
   const before = { ...column }
-  fillSettings(column)
+  addMissingSettings(column)
   expect(column).toMatchObject(before)
   expect(column.valueType).toEqual([{ name: '不限', value: 'text', funs: [] }])
   const notes = col('repairBugs', '优化', 'array')
-  fillSettings(notes)
+  addMissingSettings(notes)
   expect(notes.items).toBeUndefined()
 })
 
 test('a ticked check has empty parameters, and is removed when the user chooses another type', () => {
   const column = col('price', '单价', 'number')
-  fillSettings(column)
+  addMissingSettings(column)
   chooseType(column, numbers!)
   typeOf(column).funs = tick([], numbers!.funs, 0)
   expect(typeOf(column).funs).toEqual([

@@ -36,8 +36,7 @@ const defaults: Record<string, () => unknown> = {
 
 export const attributesOf = (column: Column) => column as unknown as Record<string, any>
 
-/** Gives the column the defaults of missing settings. */
-export function fillSettings(column: Column) {
+export function addMissingSettings(column: Column) {
   for (const [key, make] of Object.entries(defaults))
     // a list without items holds texts and no records
     if (key !== 'items' || column.type !== 'array') attributesOf(column)[key] ??= make()
