@@ -65,7 +65,7 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   if (!ahead) return
   const { words, seen } = ahead
   const due = money(...rows.map((row) => leftOf(row, 'dueAmount')))
-  const owing = whoOwes([{ name: supplier, due, beside: words && `（${words}）` }])
+  const owing = whoOwes([{ name: supplier, due, remark: words && `（${words}）` }])
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${owing}`
   if (await modal({ title: '提示', content, confirmText: '确定标记' }))
     await list.batchListYes(-1, command, '', fa, seen, rows)

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { pageData } from '#app/common/page/page.ts'
-import { adopt } from '#app/components/list-master/friends.ts'
+import { addFromFriend } from '#app/components/list-master/friends.ts'
 import { listOver } from '#app/components/list-master/testing.ts'
 import { parseAddress } from '#app/kit/address.ts'
 import friends from '#app/pages/tabbar/tabbar-2/data.ts'
@@ -27,8 +27,8 @@ function begin(url: string): Doc {
 test('a friend who is hired gets his account in the staff record; the next colleague does not, also after a form that failed', () => {
   const list = listOver(friends)
   const adopted = (nickname: string) => {
-    list.pressed = { _id: nickname, nickname, nickname_fid: `${nickname}!` }
-    adopt(list, '/staff/Edit')
+    list.pressedFriend = { _id: nickname, nickname, nickname_fid: `${nickname}!` }
+    addFromFriend(list, '/staff/Edit')
     return String(vi.mocked(list.$href).mock.lastCall![0])
   }
   expect(begin(adopted('周师傅'))).toMatchObject({ name: '周师傅', name_fid: '周师傅!' })

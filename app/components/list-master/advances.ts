@@ -5,13 +5,12 @@ import { ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
 export interface Advances {
-  /** For the question before a settlement; empty when there is nothing. */
   words: string
-  /** The field of the settlement that tells of which advances its user has read. */
+  /** Stored with the settlement: the advances that the user was told of before it. */
   seen: Doc
 }
 
-/** What a partner has paid in advance since the last settlement with him: no list of debts shows it. */
+/** Payments in advance since the last settlement with this partner: no list of debts shows them. */
 export async function advancesOf(fa: PageData, supplier_fid: unknown): Promise<Advances> {
   const projectObj = { type: 1, dueAmount: 1, register_date: 1 }
   const matchObj = { supplier_fid, ...ownerOf(fa) }

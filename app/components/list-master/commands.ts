@@ -1,4 +1,4 @@
-/** What the buttons of the page's bar do in a list, by the commands that they report. */
+/** What each button of the navigation bar does in a list, by the command that the bar reports. */
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -10,30 +10,28 @@ import { showsSums } from '#app/common/paper/sums.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
-import { adopt, changePressed, complain, editFriend, readAll } from './friends.ts'
-import { askBar, chosenRows, isChecked, requestOf, setIcon, showTools } from './list.ts'
+import { addFromFriend, changePressed, complain, editFriend, readAll } from './friends.ts'
+import { callBar, chosenRows, isChecked, requestOf, setIcon, showTools } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
 import { fetchRows } from './paging.ts'
-import { addDetail, open } from './navigation.ts'
-import { batchDelete, IN_USE, lossOf } from './removal.ts'
+import { addDetail, openSiblingPage } from './navigation.ts'
+import { batchDelete, IN_USE, lossInWords } from './removal.ts'
 import { tickAll, tickNone } from './selection.ts'
 
 const MOST_ROWS = 500 // in one exported file
 
 type Command = (list: List, command: string) => unknown
 
-/** Tells the user when the list has more than what he gets. */
 function tellIfNotAll({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
   if (!isChecking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
 }
 
-/** On paper, in a file and behind a link, sums tell when they were made. */
+/** Sums that are printed, exported or shared carry the time at which they were loaded. */
 const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
   showsSums(fa) ? rows.map((row) => ({ up_time: time, ...row })) : rows
 
-/** The ticked rows while the user is ticking rows, otherwise all that the list finds, up to the limit of one file. */
 async function rowsToExport(list: List): Promise<Doc[]> {
   const request = requestOf(list)
   if (isChecking(list.fa)) return withLoadTime(list, chosenRows(list))
@@ -58,12 +56,12 @@ const commands: Record<string, Command> = {
     const job = await printList(rows, list.fa)
     if (!job) return
     tellIfNotAll(list, '打印了已显示的', rows)
-    askBar(list, 'TBprint1', job)
+    callBar(list, 'TBprint1', job)
   },
   share: async (list) => {
     const tbd = withLoadTime(list, chosenRows(list))
     if (!tbd.length) return toast('没有选中数据')
-    if (isChecking(list.fa) || (await meansAll(tbd, list.fa))) askBar(list, 'share1', { tbd, fa: list.fa })
+    if (isChecking(list.fa) || (await confirmsSharingAll(tbd, list.fa))) callBar(list, 'share1', { tbd, fa: list.fa })
   },
   'index.png': () => leaveShare(),
   'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
@@ -85,11 +83,11 @@ const commands: Record<string, Command> = {
   selectDelete: deleteChosen,
   allDelete: deleteChosen,
   table: ({ fa, $href, $page }) => void $href(`${sheetOf(fa, $page.route)}?id=${fa.optionid}&back=1`),
-  'push.png': (list) => open(list, 'ListAdd?ListAddId=ListAdd&back=1'),
+  'push.png': (list) => openSiblingPage(list, 'ListAdd?ListAddId=ListAdd&back=1'),
   'read.png': readAll,
   editFriend,
-  addGroupBook: (list) => adopt(list, '/pages/tabbar/tabbar-5/group/groupBook/Edit'),
-  addStaff: (list) => adopt(list, '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'),
+  addGroupBook: (list) => addFromFriend(list, '/pages/tabbar/tabbar-5/group/groupBook/Edit'),
+  addStaff: (list) => addFromFriend(list, '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'),
   complain,
   clearInfo: changePressed,
   unfollow: changePressed,
@@ -100,13 +98,13 @@ const commands: Record<string, Command> = {
 }
 
 export function navClick(list: List, [, command]: MainEvent) {
-  // the way from the page to the pictures, which the bar tells every page
+  // by the same event the bar tells the page where the pictures are
   if (command.includes('../')) list.fa.limit.route = command
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }
 
-/** The link may be for one partner, who must not see what concerns the others: the user is asked. */
-function meansAll(rows: Doc[], { tb_options }: PageData) {
+/** Without ticked rows the link shows all of them: a partner who gets it could read what concerns the others. */
+function confirmsSharingAll(rows: Doc[], { tb_options }: PageData) {
   if (rows.length === 1) return true
   const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size
   const title = tb_options?.columns.find(({ id }) => id === 'supplier')?.title.replace(/名称|姓名/, '')
@@ -119,13 +117,12 @@ function meansAll(rows: Doc[], { tb_options }: PageData) {
 async function deleteChosen(list: List, command: string) {
   const chosen = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
   if (!chosen.length) return toast('没有选中数据')
-  // rows on which other records build stay, and the others go
   const rows = chosen.filter((row) => !Number(row.used))
   if (!rows.length) return toast(IN_USE)
   showTools(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
-  const lost = await lossOf(list, rows)
+  const lost = await lossInWords(list, rows)
   if (lost === undefined) return
   const kept = chosen.length - rows.length
   const loses = kept ? `${lost}\n另有 ${kept} 条已经被使用，将保留` : lost

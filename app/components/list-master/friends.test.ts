@@ -26,7 +26,7 @@ test.each([
   // friends whom the phone still knows are shown even if loading fails
   ['failed', 11, { isLoad: 'more', failed: false }],
   ['there', 10, { isLoad: 'noMore' }],
-] as const)('the first load "%s" with %i friends', (state, count, expected) => {
+] as const)('the friend list after the first load "%s", with %i friends on the phone', (state, count, expected) => {
   Object.assign(da, { uid: 'me', friendList: some(count) })
   da.friendNews.state = state
   const list = listOver(friends, { opid: 'friendId' })
@@ -35,18 +35,18 @@ test.each([
   expect(list.tbData).toHaveLength(Math.min(count, 10))
 })
 
-test('typed words find friends, and pulling down shows more of them and asks for news', async () => {
+test('typed words find friends; pulling down shows more of them, and loads new messages', async () => {
   Object.assign(da, { uid: 'me', friendList: some(25) })
   const list = listOver(friends, { opid: 'friendId' })
   await pullDownRefresh(list)
   expect(list.tbData).toHaveLength(20)
   expect(receive).toHaveBeenCalledTimes(1)
-  list.soughtFriends = '24'
+  list.friendSearch = '24'
   showFriends(list)
   expect(list.tbData.map(({ _id }) => _id)).toEqual(['f24'])
 })
 
-test('what is done about a friend is done about him, wherever new messages have moved him', async () => {
+test('a tool changes the friend whom the user has pressed, also after new messages have moved his row', async () => {
   Object.assign(da, { uid: 'me', friendList: some(3) })
   const list = listOver(friends, { opid: 'friendId', tool: friendTools() })
   showFriends(list)

@@ -3,7 +3,7 @@ import type { Doc, ZuvEvt } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
-import { countedRows, followedRows, tickedRows } from './list.ts'
+import { rowsWithQuantity, followedRows, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { answers, listOver } from './testing.ts'
 
@@ -15,7 +15,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 }))
 const { fillUp, getCount, getStorage, loadmore, pullDownRefresh, search, showPage } = await import('./loads.ts')
 const { adaptBar } = await import('./modes.ts')
-const { follow } = await import('./navigation.ts')
+const { toggleFollow } = await import('./navigation.ts')
 const { nextOf } = await import('./next.ts')
 const { takeOut } = await import('./removal.ts')
 const { selected1, toShow, touchTicked } = await import('./touch.ts')
@@ -50,7 +50,7 @@ test.each([
   ['fewer than a page holds', 3, 35],
   ['more than one page', 14, 45],
   ['so many that no further page is left', 12, 25],
-])('what slips between the pages when others delete records is shown in its place: %s', async (_, gone, count) => {
+])('rows that move up a page when colleagues delete others are shown in their place: %s', async (_, gone, count) => {
   const stored = rows(count)
   const list = await open(stored)
   await loadmore(list)
@@ -77,7 +77,7 @@ test.each<[string, number, typeof fillUp, string[]]>([
   ['others move up', 1, fillUp, ['r10', 'r11', 'r12']],
   ['the page before is shown', 2, fillUp, rows(10).map(({ _id }) => _id)],
   ['and by pulling down', 2, pullDownRefresh, rows(10).map(({ _id }) => _id)],
-])('a list whose shown rows are all gone is not empty: %s', async (_, page, goOn, left) => {
+])('when all shown rows are deleted, the list shows others: %s', async (_, page, goOn, left) => {
   const stored = rows(13)
   const list = await open(stored)
   await showPage(list, page)
@@ -87,7 +87,7 @@ test.each<[string, number, typeof fillUp, string[]]>([
   expect(list.fa.page).toBe(1)
 })
 
-test('what is taken out while the list loads anew does not come back with it', async () => {
+test('a row that the user deletes while the list loads anew does not come back', async () => {
   const stored = rows(12)
   const list = await open(stored)
   const before = stored.slice(0, 10)
@@ -142,7 +142,7 @@ test('an answer that was overtaken is dropped', async () => {
   expect(ids(list)).toEqual(['quick'])
 })
 
-test('what is counted out for another page stays so while something else is searched for', async () => {
+test('quantities that the user has entered stay while he searches for other goods', async () => {
   const stored = rows(12)
   const list = await open(stored)
   Object.assign(list.fa, { sign: '1', cardNumBoxshow: true })
@@ -153,14 +153,15 @@ test('what is counted out for another page stays so while something else is sear
   sent.mockImplementation(async (datar) => answers([stored[7]!])(datar))
   await search(list, 'r7')
   list.tbData[0]!.selectQuantity = 5
-  const counted = () => Object.fromEntries(countedRows(list).map(({ _id, selectQuantity }) => [_id, selectQuantity]))
+  const counted = () =>
+    Object.fromEntries(rowsWithQuantity(list).map(({ _id, selectQuantity }) => [_id, selectQuantity]))
   expect(counted()).toEqual({ r3: 2, r4: '1.200,5', r7: 5 })
   sent.mockImplementation(async (datar) => answers(stored)(datar))
   await search(list, '')
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r4: '1.200,5', r7: 5 }])
 })
 
-test('what is ticked for another page stays so while its user searches, and pulls the list down, until he gives it up', async () => {
+test('rows that are ticked for another page stay so while the user searches, until he ends the choice', async () => {
   const list = await open(rows(3))
   Object.assign(list.fa, { sign: '1' })
   const ticked = () => tickedRows(list).map(({ _id }) => _id)
@@ -177,7 +178,7 @@ test('what is ticked for another page stays so while its user searches, and pull
   expect(ticked()).toEqual(['r2'])
 })
 
-test('lines for one worker are ticked from one search to the next', async () => {
+test('open lines stay ticked from one search to the next', async () => {
   const stored = rows(3)
   sent.mockImplementation(async (datar) => answers(stored)(datar))
   const list = listOver(lines, { opid: 'waitId', quote: pageData(goods) })
@@ -198,13 +199,13 @@ test('strangers who are found by one search after the other become friends toget
   for (const [place, found] of [stored[2]!, stored[7]!].entries()) {
     sent.mockImplementation(async (datar) => answers([found])(datar))
     await search(list, found._id)
-    follow(list, list.tbData[0]!)
+    toggleFollow(list, list.tbData[0]!)
     expect(nextOf(list)?.note).toBe(`${place + 1}位`)
   }
   sent.mockImplementation(async (datar) => answers(stored)(datar))
   await search(list, '')
   expect(list.tbData.filter(({ state }) => state === 1).map(({ _id }) => _id)).toEqual(['r2', 'r7'])
-  follow(list, list.tbData[2]!)
+  toggleFollow(list, list.tbData[2]!)
   await search(list, '')
   expect(followedRows(list).map(({ _id }) => _id)).toEqual(['r7'])
 })
@@ -218,7 +219,7 @@ test('a list that failed keeps its rows and can be tried again', async () => {
   expect([list.failed, list.tbData.length]).toEqual([false, 15])
 })
 
-test('rows that could not be loaded anew are, when the list is tried again', async () => {
+test('after a failed pull-down, trying again loads the shown rows anew', async () => {
   const stored = rows(15)
   const list = await open(stored)
   stored.unshift({ _id: 'saved' })
@@ -231,7 +232,7 @@ test('rows that could not be loaded anew are, when the list is tried again', asy
   expect(ids(list)).toEqual(stored.map(({ _id }) => _id))
 })
 
-test('the rows of before are no hits of a search that failed, and trying again brings the first ones', async () => {
+test('a search that failed does not show the rows of before; tried again, it shows its first ones', async () => {
   const list = await open(rows(15))
   list.searchHidden = false
   const hits = rows(12).map(({ _id }) => ({ _id: `hit ${_id}` }))

@@ -10,17 +10,17 @@ import { workWhere } from '#app/common/session/company.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { redirectTo } from '#app/kit/pages.ts'
 import { lastPage } from '../pager/pages.ts'
-import { openFriends, renewFriends, showFriends } from './friends.ts'
+import { loadFriends, refreshFriends, showFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { adaptBar, modeOf, sumsOfWhatIsLeft } from './modes.ts'
-import { fetchRows, rowsBehind } from './paging.ts'
+import { fetchRows, nextRows } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
 
 const MOST_ROWS = 500 // that one request brings or counts
 
-/** The first load, by the option that opened the page. Resolves true when it is done. */
+/** The first load, by the option in the address of the page. Resolves true when the rows are there. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn
@@ -29,7 +29,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
   adaptBar(list)
-  Object.assign(list, { opened: [optionid, opid], isLoad: 'loading', failed: false, caption, keepsTicks })
+  Object.assign(list, { openedWith: [optionid, opid], isLoad: 'loading', failed: false, caption, keepsTicks })
   try {
     const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined
@@ -37,7 +37,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
       ? { datar: { M_action: 'ChaXun', page: 1, pageSize: fa.pageSize, ...query }, isLoad: 'loading', list: [] }
       : ''
   } catch (reason) {
-    if (turn === list.turn) fail(list, reason)
+    if (turn === list.turn) showFailure(list, reason)
     return undefined
   }
   if (!fa.zuvEvt1) {
@@ -45,7 +45,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
     return true
   }
   const { datar } = fa.zuvEvt1
-  const isShown = await showFrom(list, fa.zuvEvt1, 0, datar.pageSize)
+  const isShown = await showRowsFrom(list, fa.zuvEvt1, 0, datar.pageSize)
   // the address may name a record in another of the user's companies: then the page opens anew there
   const named = isShown && !list.tbData.length && about?.(list)
   if (named && (await workWhere(list, named, optionid).catch(() => false)))
@@ -53,56 +53,53 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   return true
 }
 
-/** Replaces the shown rows when the new ones are there, and counts all that the request finds. */
-async function showFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
+async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
   const turn = ++list.turn
   list.isLoad = 'loading'
   list.failed = false
   try {
     const rows = await fetchRows(list, request, from, count)
     if (turn !== list.turn) return false
-    // the records of this page have been deleted
-    if (from && !rows.length) return await showFrom(list, request, Math.max(from - list.fa.pageSize, 0), count)
+    // meanwhile colleagues have deleted the records of this page
+    if (from && !rows.length) return await showRowsFrom(list, request, Math.max(from - list.fa.pageSize, 0), count)
     keepChoice(list, rows, list.tbData)
     list.tbData = rows
-    list.shownBy = request
+    list.shownRequest = request
     list.from = from
     list.stale = false
     list.loadedAt = now()
-    arrived(list, from + rows.length, rows.length < count)
+    setEnd(list, from + rows.length, rows.length < count)
     void getCount(list, request).then((count) => {
       if (turn === list.turn && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'
     })
     return true
   } catch (reason) {
     if (turn !== list.turn) return false
-    if (toRaw(list.shownBy) !== toRaw(request)) showNone(list)
+    if (toRaw(list.shownRequest) !== toRaw(request)) clearRows(list)
     list.stale = true
-    fail(list, reason)
+    showFailure(list, reason)
     return false
   }
 }
 
-/** After a new search has failed: the rows of the one before must not look like its answer. */
-function showNone(list: List) {
+/** After a new search has failed, the rows of the search before must not look like its result. */
+function clearRows(list: List) {
   keepChoice(list, [], list.tbData)
   Object.assign(list, { tbData: [], from: 0, end: 0, counted: { count: 0, summation: 0, sumquantity: 0 } })
 }
 
-function arrived(list: List, end: number, isLast: boolean) {
+function setEnd(list: List, end: number, isLast: boolean) {
   list.end = end
   list.isLoad = isLast ? 'noMore' : 'more'
   list.fa.page = lastPage(end, list.fa.pageSize)
 }
 
-/** The user has been told. The list shows it, too, and lets him try again. */
-function fail(list: List, reason: unknown) {
+function showFailure(list: List, reason: unknown) {
   list.failed = true
   list.isLoad = 'more'
   if (reason) console.error(reason)
 }
 
-/** Appends the next page. Where the shown rows could not be loaded anew, that is tried first. */
 export async function loadmore(list: List) {
   if (isFriendList(list)) return showFriends(list, 'more')
   const request = requestOf(list)
@@ -114,7 +111,7 @@ export async function loadmore(list: List) {
   list.failed = false
   try {
     for (let added = 0, isLast = false; !added && !isLast;) {
-      const { page, slipped } = await rowsBehind(list, request, pageSize)
+      const { page, slipped } = await nextRows(list, request, pageSize)
       if (turn !== list.turn) return
       // records that colleagues have added push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
@@ -124,68 +121,67 @@ export async function loadmore(list: List) {
       list.tbData.push(...fresh)
       added = fresh.length
       isLast = page.length < pageSize
-      arrived(list, list.end + page.length, isLast)
+      setEnd(list, list.end + page.length, isLast)
     }
   } catch (reason) {
-    if (turn === list.turn) fail(list, reason)
+    if (turn === list.turn) showFailure(list, reason)
   }
 }
 
-/** After rows have left the list: loads the next ones, or where there are none, those before. */
+/** After rows were deleted or settled: loads the next ones or, after the last page, the page before. */
 export async function fillUp(list: List) {
-  // a load that has begun before would bring them back
+  // a load that began earlier would bring the deleted rows back
   if (list.isLoad === 'loading') return pullDownRefresh(list)
   void getCount(list)
   if (list.tbData.length < list.fa.pageSize) await loadmore(list)
   if (list.from && !list.tbData.length && !list.failed) await pullDownRefresh(list)
 }
 
-/** Loads the shown rows anew, as many as one request brings. */
 export async function pullDownRefresh(list: List) {
-  if (isFriendList(list)) return list.failed ? openFriends(list) : renewFriends(list)
+  if (isFriendList(list)) return list.failed ? loadFriends(list) : refreshFriends(list)
   const request = requestOf(list)
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
-  if (!request && list.failed) await getStorage(list, ...list.opened)
-  else if (request) await showFrom(list, request, list.from, Math.min(shown, MOST_ROWS))
+  if (!request && list.failed) await getStorage(list, ...list.openedWith)
+  else if (request) await showRowsFrom(list, request, list.from, Math.min(shown, MOST_ROWS))
 }
 
 export async function showPage(list: List, page: number) {
   const request = requestOf(list)
   if (!request) return
-  if (await showFrom(list, request, (page - 1) * list.fa.pageSize)) list.$page.scrollTo(0)
+  if (await showRowsFrom(list, request, (page - 1) * list.fa.pageSize)) list.$page.scrollTo(0)
   else if (list.failed) list.fa.page = lastPage(list.end, list.fa.pageSize)
 }
 
-/** With an empty mode the user has typed this text; otherwise he has changed the filter form. */
+/** Without `mode` the user has typed this text; otherwise he has changed the filter form. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
   if (isFriendList(list)) {
-    list.soughtFriends = text
+    list.friendSearch = text
     return showFriends(list)
   }
   const own = fa.zuvEvt1
   if (!own) return
-  if (mode) list.words = stillWanted(list.words, list.sought, fa.searchFilter)
-  else list.words = filterOf(text, fa, own)
-  list.sought = fa.searchFilter
-  fa.searchZuvEvt = searchRequest(fa, own, list.words)
-  await showFrom(list, fa.searchZuvEvt)
+  if (mode) list.typedFilter = stillWanted(list.typedFilter, list.lastFormFilter, fa.searchFilter)
+  else list.typedFilter = filterOf(text, fa, own)
+  list.lastFormFilter = fa.searchFilter
+  fa.searchZuvEvt = searchRequest(fa, own, list.typedFilter)
+  await showRowsFrom(list, fa.searchZuvEvt)
 }
 
 export async function endSearch(list: List) {
   const { fa } = list
   const searched = Boolean(fa.searchZuvEvt)
   Object.assign(fa, { searchZuvEvt: '', searchFilter: undefined })
-  Object.assign(list, { searchHidden: true, words: {}, sought: undefined, soughtFriends: '' })
+  Object.assign(list, { searchHidden: true, typedFilter: {}, lastFormFilter: undefined, friendSearch: '' })
   if (isFriendList(list)) showFriends(list)
-  else if (searched && fa.zuvEvt1) await showFrom(list, fa.zuvEvt1)
+  else if (searched && fa.zuvEvt1) await showRowsFrom(list, fa.zuvEvt1)
 }
 
 /** Whether the server tells the user only his own pay, so that the sum leaves out his colleagues'. */
 const isWithheldSum = ({ fa }: List) =>
   Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isWithheld(fa, column)))
 
-/** Counts and sums what a request finds, by two requests at most. Resolves infinity when there may be more. */
+/** The server counts 500 rows at a time, and is asked twice at most. Resolves infinity when there may be more. */
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
   if (!request) return Infinity
   const turn = ++list.countTurn
@@ -200,7 +196,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
     }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (turn !== list.countTurn) return Infinity
-    // no sums are better than those of another request
+    // the sums of the search before would be wrong here
     if (!counted && page === 1) list.counted = all
     if (!counted) return Infinity
     all.count += counted.total ?? 0

@@ -1,10 +1,10 @@
-/** The entries of a menu page: the directories right below its own, with the pages that they have. */
+/** The entries of a menu page: one for each directory right below its own, and further ones for the pages in there. */
 import type { MenuEntry } from '#model/table.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { tableAt } from '#app/tables.ts'
 
-/** A directory that has such a page gets these further entries. */
-const below: [page: string, name: (table: string) => string, address: string, src: string][] = [
+/** A directory that has this page gets this entry. */
+const furtherEntries: [page: string, name: (table: string) => string, address: string, src: string][] = [
   ['Edit', (table) => `添加${table}`, 'Edit?id=', 'static/menu/add.png'],
   ['Edit', (table) => `${table}列表`, 'List?id=', 'static/menu/list.png'],
   ['ListNoEnd', (table) => `未${table}汇总`, 'ListNoEnd?NoEndId=', 'static/menu/await.png'],
@@ -24,7 +24,7 @@ export function menuOf(directory: string, routes: RouteEntry[], describedAt = ta
     if (!table || !route.startsWith(menu) || route.split('/').length !== depth) return []
     const has = (page: string) => pageName.some((file) => file.replace(/\.\w+$/, '') === page)
     const isMenu = has('menu')
-    const detail = below
+    const detail = furtherEntries
       .filter(([page]) => has(page) && (!isMenu || page === 'Edit'))
       .map(([, name, address, src]) => ({ cnName: name(table), url: `/${route}/${address}`, src }))
     return [

@@ -10,7 +10,7 @@ test.each([
   ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
   ['', { gid: 'us' }, undefined],
 ])(
-  'what a form has already is left out only where it picks, and what moved last comes first: %j',
+  'a list for picking leaves out what the form has already, and begins with what moved last: %j',
   async (sign, matchObj, sortText) => {
     Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
     const query = await modeOf('editId').load!(listOver(goods, { sign }), 'us')

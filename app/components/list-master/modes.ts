@@ -15,44 +15,41 @@ import { decidingTable, isAdministrator, isThere } from '#app/common/page/rights
 import { toast } from '#app/kit/dialogs.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { openFriend, openFriends, pressFriend } from './friends.ts'
+import { openFriend, loadFriends, pressFriend } from './friends.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { follow, openOpenItems, openOwner, openRecord, pick, setListArr } from './navigation.ts'
+import { toggleFollow, openOpenItems, openRecordOfLine, openRecord, pick, setListArr } from './navigation.ts'
 import { pressRights, tickToBook, tickTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
 type Query = Partial<Datar> & { tbname: string }
 
 export interface Mode {
-  /** Makes the request for the rows; none where the page hands them in. */
+  /** The request for the rows, unless the page hands them in. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** Where all rows belong to one record, which the address names: the table of that record. */
+  /** Where all rows belong to one record, whose id is in the address: the table of that record. */
   about?: (list: List) => string | undefined
   /** Stands in place of the add button. */
   caption?: string
-  /** What a tap on a card does; without one the record opens. */
+  /** By default a tap on a card opens the record, and a long press ticks the row. */
   tap?: (list: List, row: Doc) => void
-  /** What a long press does; without one the row is ticked. */
   press?: (list: List, row: Doc) => void
-  /** The rows can't be deleted here. */
-  keepsRows?: boolean
+  forbidsDeleting?: boolean
   /** Rows stay ticked while the user searches for others. */
   keepsTicks?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
-  /** The option with which the add button opens a new record; "id" without one. */
-  addsBy?: string
+  addOption?: string
   /** The rows are open debts or jobs: sums count what is left of this field. */
   due?: Due
-  /** What 确定 does; without one it hands the ticked rows to the page that waits for them. */
+  /** By default 确定 hands the ticked rows to the page that waits for them. */
   confirm?: (list: List) => void
 }
 
-/** Where the user picks for another page: leaves out the records that this page has already. */
-const others = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
-/** A visitor names no company: the server knows by his link what he may see. */
-const active = (): Filter => (da.share ? {} : { gid: da.gid })
+/** While the user picks records for a form: leaves out those that the form has already. */
+const notPickedYet = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
+/** A visitor with a link has no company: the server knows what his link may show. */
+const ofActiveCompany = (): Filter => (da.share ? {} : { gid: da.gid })
 const noIds = { f_ids: 0 }
 
 const query = (tbname: string, matchObj: Filter, projectObj: Filter = noIds): Query => ({
@@ -61,14 +58,14 @@ const query = (tbname: string, matchObj: Filter, projectObj: Filter = noIds): Qu
   projectObj,
 })
 
-/** Most lists show their owner's rows. A table that shows others names one of these in `rowsOf`. */
+/** Most lists show the records of the company or the user. Tables with other rows name one of these in `rowsOf`. */
 const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
   companies: async (picking) => ({
-    ...query('T_group', { ...(await companyFilter()), ...(picking ? others() : {}) }, { vis_d: 0 }),
+    ...query('T_group', { ...(await companyFilter()), ...(picking ? notPickedYet() : {}) }, { vis_d: 0 }),
     pageSize: 500,
   }),
   accounts: (picking) =>
-    query('uni-id-users', picking ? { ...others(), uid: { $ne: 1 } } : { uid: '' }, {
+    query('uni-id-users', picking ? { ...notPickedYet(), uid: { $ne: 1 } } : { uid: '' }, {
       ...noIds,
       password: 0,
       token: 0,
@@ -77,11 +74,10 @@ const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
 
 const ownRows = ({ fa }: List) =>
   sources[fa.rowsOf ?? '']?.(Boolean(fa.sign)) ?? {
-    ...query(fa.tbname, { ...(fa.sign && others()), ...ownerOf(fa) }),
+    ...query(fa.tbname, { ...(fa.sign && notPickedYet()), ...ownerOf(fa) }),
     ...(fa.sign && { sortText: fa.pickedBy }),
   }
 
-/** Lines, each with the goods that it names. */
 const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({
   ...query(tbname, matchObj, {
     ...everyField(tb_options!.columns),
@@ -92,11 +88,11 @@ const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filte
   lookupObj: { from: quote.tbname, localField: 'productId', foreignField: '_id', as: 'quote' },
 })
 
-const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...active() })
+const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...ofActiveCompany() })
 
 const summed = ['amount', 'discount', 'quantity', 'conQuantity']
 
-/** The server sums the open items of each counterparty. This tells it how, for each field that the card shows. */
+/** How the server sums the open deliveries of each partner, for the fields that the card shows. */
 export function totalsOf(slots: CardSlot[], type: unknown) {
   const parts = slots.map(({ colname }): Record<string, unknown> => {
     if (!colname || colname === 'images') return {}
@@ -117,13 +113,13 @@ function openTotals({ fa }: List): Query {
   return {
     tbname,
     M_action: 'ChaXunFLSUM',
-    matchObj: { ...OPEN, ...active() },
+    matchObj: { ...OPEN, ...ofActiveCompany() },
     pushObj: totalsOf(tb_options!.listMode, type),
     sortText: 'dueAmount',
   }
 }
 
-/** For a visitor with a link, until that expires: the shared records of the sender's company, or the shared sums. */
+/** For a visitor with a link, until it expires: the shared records, or the shared sums. */
 async function sharedRows(list: List, _id: string): Promise<Query | void> {
   const [share] = await rowsOf({ tbname: 'T_share', matchObj: { _id, endDate: { $gt: now() } }, projectObj: noIds })
   if (!share?.dataIds) {
@@ -137,13 +133,13 @@ async function sharedRows(list: List, _id: string): Promise<Query | void> {
   list.fa.showsSums = true
 }
 
-/** Users, or companies where the page searches these, without the user's friends. */
+/** Users who are not his friends yet, or companies, if the user has chosen to search for these. */
 async function strangers({ fa }: List): Promise<Query> {
   const friends = await rowsOf({ tbname: 'T_friend', matchObj: { uid: da.uid }, projectObj: { nickname_fid: 1 } })
   da.ninIdArr = [...friends.map((friend) => friend.nickname_fid).filter(Boolean), da.uid]
   const source = fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt.datar
   if (!source) return sources.accounts!(true)
-  return { ...source, matchObj: { ...source.matchObj, ...others() }, pageSize: fa.pageSize }
+  return { ...source, matchObj: { ...source.matchObj, ...notPickedYet() }, pageSize: fa.pageSize }
 }
 
 const waiting: Mode = {
@@ -151,7 +147,7 @@ const waiting: Mode = {
   due: 'quantity',
   caption: '请选择',
   press: tickToBook,
-  keepsRows: true,
+  forbidsDeleting: true,
   keepsTicks: true,
 }
 
@@ -160,61 +156,62 @@ const modes: Record<string, Mode> = {
   editId: { load: ownRows }, // goods for the lines of a form, with quantities
   SelId: { load: ownRows, tap: pick }, // a record for a field of a form
   // the user's own requests
-  guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...active() }), addsBy: 'guId' },
-  /** Only the administrator reads what all users have written. */
+  guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...ofActiveCompany() }), addOption: 'guId' },
+  // the letters and applications of all users, which only the administrator reads
   fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: { $ne: 1 } }) : undefined) },
-  // what is open with each counterparty
+  // what is open with each partner, as a total
   NoEndId: {
     load: openTotals,
     caption: '请选择',
     tap: openOpenItems,
     press: tickTotal,
-    keepsRows: true,
+    forbidsDeleting: true,
   },
   // what is open with one of them
   supplierId: {
-    load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...active() }),
+    load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...ofActiveCompany() }),
     due: 'dueAmount',
     about: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
     caption: '请选择',
     tap: tickToBook,
     press: tickToBook,
-    keepsRows: true,
+    forbidsDeleting: true,
     keepsTicks: true,
   },
   waitId: { ...waiting, tap: tickToBook },
-  WaitNoId: { ...waiting, tap: openOwner },
-  // the user picks a partner's open records, and below open lines, for the lines of a form
+  WaitNoId: { ...waiting, tap: openRecordOfLine },
+  // the user picks a partner's open records for the lines of a form, or with `SeDetailId` open lines
   SeMainId: {
-    load: (_, supplier_fid) => query(da.mainTable.tbname, { ...OPEN, ...others(), supplier_fid, ...active() }),
+    load: (_, supplier_fid) =>
+      query(da.mainTable.tbname, { ...OPEN, ...notPickedYet(), supplier_fid, ...ofActiveCompany() }),
     due: 'dueAmount',
     caption: '请选择',
-    keepsRows: true,
+    forbidsDeleting: true,
   },
   SeDetailId: {
-    load: ({ fa }) => linesWithGoods(fa, { ...OPEN, ...others(), ...active() }),
+    load: ({ fa }) => linesWithGoods(fa, { ...OPEN, ...notPickedYet(), ...ofActiveCompany() }),
     due: 'quantity',
     caption: '请选择',
-    keepsRows: true,
+    forbidsDeleting: true,
   },
   // the stored lines of one record
   ListSid: {
-    load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...active() }),
+    load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...ofActiveCompany() }),
     about: ({ fa, $page }) => decidingTable(fa, $page.route),
     caption: '请选择',
     tap: () => toast('没有更多明细了'),
     press: () => {},
-    keepsRows: true,
+    forbidsDeleting: true,
     img3: '',
   },
   shareId: {
     load: sharedRows,
     caption: '',
     tap: (list, row) => list.fa.showsSums || openRecord(list, row),
-    keepsRows: true,
+    forbidsDeleting: true,
   },
-  ListAddId: { load: strangers, caption: '轻触关注', tap: follow, press: follow, keepsRows: true },
-  friendId: { load: openFriends, tap: openFriend, press: pressFriend },
+  ListAddId: { load: strangers, caption: '轻触关注', tap: toggleFollow, press: toggleFollow, forbidsDeleting: true },
+  friendId: { load: loadFriends, tap: openFriend, press: pressFriend },
   menuId: {
     async load(list) {
       await ownStaff().catch(() => {})
@@ -228,24 +225,23 @@ const modes: Record<string, Mode> = {
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
 
-/** Rows as the sums count them: of an open debt or job only what is left of it. */
+/** For the sums above the list: of an open debt or job only what is left counts. */
 export function withWhatIsLeft({ fa }: List, rows: Doc[]): Doc[] {
   const { due } = modeOf(fa.opid)
   return due ? rows.map((row) => ({ ...row, [due]: leftOf(row, due) })) : rows
 }
 
-/** Has the server, too, sum only what is left of each open record. */
 export function sumsOfWhatIsLeft({ fa }: List): Partial<Datar> {
   const { due } = modeOf(fa.opid)
   return due ? { pushObj: { _id: '$_id', amount: { $first: '$amount' }, [due]: { $first: leftIn(due) } } } : {}
 }
 
-/** Sets the bar where the user picks for another page, or only looks. To be repeated when his rights have arrived. */
+/** Adapts the bar to a list that only shows records, or in which the user picks some for a form. */
 export function adaptBar({ fa }: List) {
-  const { keepsRows, img3 } = modeOf(fa.opid)
+  const { forbidsDeleting, img3 } = modeOf(fa.opid)
   if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png' })
-  // the user is ticking rows already
+  // unless the user has begun to tick rows
   if (fa.sign && !isChecking(fa)) fa.config.rightIcon = 'search'
   if (img3 !== undefined) fa.config.img3 = img3
-  if (fa.sign || keepsRows) (fa.permission as Rights).del = false
+  if (fa.sign || forbidsDeleting) (fa.permission as Rights).del = false
 }

@@ -15,27 +15,25 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { cancelOpening, navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { adds, countedRows, followedRows, showTools, tickedRows } from './list.ts'
+import { canAdd, rowsWithQuantity, followedRows, showTools, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 
-/** Opens a page of the list's own directory. */
-export const open = (list: List, page: string) => void list.$href(directoryOf(list.$page.route) + page)
+export const openSiblingPage = (list: List, page: string) => void list.$href(directoryOf(list.$page.route) + page)
 
-const openForm = (list: List, options: string) => open(list, `${list.fa.formPage ?? 'Edit'}?${options}`)
+const openForm = (list: List, options: string) => openSiblingPage(list, `${list.fa.formPage ?? 'Edit'}?${options}`)
 
 export function openRecord(list: List, row: Doc) {
   if (list.fa.permission.look === false && row.uid !== da.uid) toast('没有访问权限')
   else openForm(list, `_id=${row._id}&back=1`)
 }
 
-/** Opens the record that a line belongs to. */
-export function openOwner({ fa, $href }: List, { sid }: Doc) {
+export function openRecordOfLine({ fa, $href }: List, { sid }: Doc) {
   const lines = placeOf(fa.tbname)
   const owner = lines && ownerOfLines(lines)
   if (owner && sid) void $href(`/${owner.route}/Edit?_id=${sid}&back=1`)
 }
 
-export const openOpenItems = (list: List, row: Doc) => open(list, `noEndDetail?supplierId=${row._id}&back=1`)
+export const openOpenItems = (list: List, row: Doc) => openSiblingPage(list, `noEndDetail?supplierId=${row._id}&back=1`)
 
 export function addUrl(list: List, option = 'id') {
   const { maxCount, optionid: id, sign } = list.fa
@@ -44,12 +42,12 @@ export function addUrl(list: List, option = 'id') {
   // the rows may be there before they are counted
   const known = Math.max(list.total, list.tbData.length)
   if (maxCount && known + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
-  if (!adds(list)) return
-  // a new record goes past the picker, to the form that waits for it
+  if (!canAdd(list)) return
+  // the form for the new record goes back by two pages, past this list, to the form that waits for the record
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
-/** Opens a tile. A user without a company sees the example, unless a company has taken him on meanwhile. */
+/** Opens a module from its tile. A user without a company sees the example, unless a company has just taken him on. */
 export async function toUrl({ fa, $href }: List, url: string) {
   if (!da.groups.length) {
     await askAnew(true).catch(() => {})
@@ -61,20 +59,20 @@ export async function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/** Hands records to the page that waits for them. The user no longer wants another page that is still loading. */
+/** Hands records to the page that waits for them. A page that was still opening would cover it, and is stopped. */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
   cancelOpening()
   handBack(list, picked, event)
 }
 
-/** Does nothing in a list that is closing, or covered: going back would close another page. */
+/** Does nothing while the list is closing or covered: going back would close another page. */
 const handBack = (list: List, picked: Doc | Doc[], event = 'selectData') =>
   void list.$page.leave(() => {
     emit(event, picked)
     return navigateBack(1)
   })
 
-/** Hands one article to the page that waits for it, unless it is to go out and out of stock. */
+/** Hands one record to the page that waits for it, but no article that is out of stock and to be sold. */
 export async function pickOne(list: List, row: Doc) {
   cancelOpening()
   if (da.mainDetail?.symbols === '-' && (await stillLacks(list.fa, row, () => mostOf(row) <= 0)))
@@ -85,17 +83,16 @@ export async function pickOne(list: List, row: Doc) {
 
 const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
-/** Hands on the goods with their quantities, or the ticked records. */
+/** What 确定 does: hands on the goods for which the user has entered quantities, or the ticked records. */
 export function addDetail(list: List) {
-  const picked = list.fa.cardNumBoxshow ? countedRows(list) : tickedRows(list).map(withoutCheck)
+  const picked = list.fa.cardNumBoxshow ? rowsWithQuantity(list) : tickedRows(list).map(withoutCheck)
   const unread = picked.find(({ selectQuantity = 0 }) => !isNumeric(selectQuantity))
   if (unread) return toast(`${unread.name}：请只填数字`)
   if (picked.length) pick(list, picked)
   else toast('请选择数量')
 }
 
-/** The rows of the tables that the position may look at. */
-export const mayLookAt = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
+export const visibleTables = ({ tbData }: List) => tbData.filter((row) => row.permission.look)
 
 const entryOf = ({ cnName, tbname, permission }: Doc): RightsEntry => ({ cnName, tbname, permission })
 
@@ -104,14 +101,14 @@ export async function setListArr(list: List) {
   const rows = list.tbData as MatrixRow[]
   if (!rows.length) toast('列表为空')
   else {
-    if (!(await isSettled(rows))) return
-    pick(list, mayLookAt(list).map(entryOf))
+    if (!(await confirmModuleAccess(rows))) return
+    pick(list, visibleTables(list).map(entryOf))
   }
   da.tempData = ''
 }
 
-/** A position may use a table, but not open its module: asks whether it shall. Resolves false without an answer. */
-async function isSettled(rows: MatrixRow[]): Promise<boolean> {
+/** A position needs the right to open modules to reach its tables: without it the user is asked whether to add it. */
+async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const added = tables.find(({ permission }) => permission.add)
   const open = added ?? tables.find(({ permission }) => permission.look)
@@ -126,8 +123,7 @@ async function isSettled(rows: MatrixRow[]): Promise<boolean> {
   return opens !== undefined
 }
 
-/** Marks a stranger to be followed, or no longer. */
-export function follow(list: List, row: Doc) {
+export function toggleFollow(list: List, row: Doc) {
   const follows = !Number(row.state)
   Object.assign(row, { state: follows ? 1 : 0, check: follows })
   if (follows) Object.assign(row, { uid: da.uid, up_time: now(), register_date: now() })

@@ -1,49 +1,46 @@
-/** The button at the foot that goes on with the chosen rows. The bar has the same behind its icons. */
+/** The button at the foot that goes on with the chosen rows, by a command that the bar has behind its icons, too. */
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
-import { countedRows, followedRows, isMatrix, tickedRows } from './list.ts'
+import { rowsWithQuantity, followedRows, isRightsMatrix, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { withWhatIsLeft } from './modes.ts'
-import { mayLookAt } from './navigation.ts'
+import { visibleTables } from './navigation.ts'
 
 export interface Next {
-  /** Its name and its command in the bar. */
   name: string
   command: string
-  /** How many rows, and their sum. */
+  /** For example "2条 12.31元". */
   note: string
 }
 
 const CONFIRM = { name: '确定', command: 'affirm.png' }
-/** Opens the bar's tools, where several of them go on with the rows. */
-const CHOOSE = { name: '操作', command: 'list.png' }
+const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 
-/** Nothing while no row is chosen. In the rights matrix it always stands there: a position may have no rights. */
+/** Undefined while no row is chosen. A position may have no rights at all, so there the button always stays. */
 export function nextOf(list: List): Next | undefined {
-  if (isMatrix(list)) return { ...CONFIRM, note: `${mayLookAt(list).length}项` }
+  if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
   if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
-  const counted = countedRows(list)
+  const counted = rowsWithQuantity(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }
   const ticked = isChecking(list.fa) ? tickedRows(list) : []
-  return ticked.length ? { ...wayOn(list), note: noteOf(withWhatIsLeft(list, ticked)) } : undefined
+  return ticked.length ? { ...commandFor(list), note: noteOf(withWhatIsLeft(list, ticked)) } : undefined
 }
 
-/** The strangers whom the user has marked become friends together. */
 function followed(list: List): Next | undefined {
   const count = followedRows(list).length
   return count ? { name: CONFIRM.name, command: 'save', note: `${count}位` } : undefined
 }
 
-function wayOn({ fa }: List): Omit<Next, 'note'> {
+function commandFor({ fa }: List): Omit<Next, 'note'> {
   if (fa.config.img3 === CONFIRM.command) return CONFIRM
   const own = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
-  // the page may have another tool beside its main one
+  // the tool `save` is the main one
   const main = own.length === 1 ? own[0] : own.find(({ comm }) => comm === 'save')
-  return main ? { name: main.cnName, command: main.comm } : CHOOSE
+  return main ? { name: main.cnName, command: main.comm } : OPEN_TOOLS
 }
 
 const totalOf = (rows: Doc[], field: string) => money(...rows.map((row) => row[field]))

@@ -1,4 +1,4 @@
-/** The open items behind the total of a counterparty: those that the list's filter finds, a search included. */
+/** The open deliveries behind the total of a partner; after a search in the list, only those that were found. */
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'
@@ -11,20 +11,19 @@ export function itemsBehind(list: List, total: Doc) {
   const { datar } = requestOf(list)!
   const { pageSize } = list.fa
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
-  /** The total as it is by now. */
-  const all = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
+  const currentTotal = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
-    /** By this a total is known again whose settlement got no answer. With an item more or less it is another one. */
-    seen: [matchObj, total.dueAmount, total.p_ids, total.endDate],
+    /** What the user has seen and confirmed: by it a settlement whose answer was lost is found again. */
+    confirmed: [matchObj, total.dueAmount, total.p_ids, total.endDate],
 
-    /** As many as are settled at a time. */
-    find: () => rowsOf({ tbname: datar.tbname, matchObj, projectObj: { f_ids: 0 }, pageSize }),
+    /** As many as one settlement takes. */
+    firstItems: () => rowsOf({ tbname: datar.tbname, matchObj, projectObj: { f_ids: 0 }, pageSize }),
 
-    all,
+    currentTotal,
 
     /** Shows what is left on the card, without its tick. Resolves the total, or undefined when nothing is left. */
     async updateCard(settled?: Doc[]) {
-      const left = settled && settled.length < pageSize ? undefined : await all()
+      const left = settled && settled.length < pageSize ? undefined : await currentTotal()
       const card = list.tbData.find(({ _id }) => _id === total._id)
       if (!left) takeOut(list, total)
       else if (card) Object.assign(card, left, { check: '0' })

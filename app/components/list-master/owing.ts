@@ -4,17 +4,15 @@ import { money, plain } from '#model/amount.ts'
 export interface Owing {
   name: unknown
   due: unknown
-  /** What else he should know. */
-  beside?: string
+  remark?: string
 }
 
 const MOST_PARTNERS = 5
 
-/** Each partner with his sum, and the sum of all. */
 export function whoOwes(partners: Owing[]): string {
   const lines = partners
     .slice(0, MOST_PARTNERS)
-    .map(({ name, due, beside = '' }) => `${name || '没有名称'} ${plain(due)}元${beside}`)
+    .map(({ name, due, remark = '' }) => `${name || '没有名称'} ${plain(due)}元${remark}`)
   if (partners.length > MOST_PARTNERS) lines.push('……')
   if (partners.length > 1) lines.push(`共${partners.length}家 ${plain(money(...partners.map(({ due }) => due)))}元`)
   return lines.join('\n')

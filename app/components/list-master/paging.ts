@@ -18,11 +18,8 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/**
- * The next page, and the rows that it would miss: when colleagues delete records, others move up in front of it. Then
- * the row above the page is none of those shown.
- */
-export async function rowsBehind(list: List, request: ZuvEvt, count: number) {
+/** The next page; and in `slipped` rows that have moved up in front of it, since colleagues have deleted others. */
+export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
   const known = new Set(tbData.map(({ _id }) => _id))
   const isKnown = ({ _id }: Doc) => known.has(_id)
@@ -31,6 +28,7 @@ export async function rowsBehind(list: List, request: ZuvEvt, count: number) {
     end > from ? rowsAt(request, end - 1, 1, true) : [],
   ])
   const slipped: Doc[] = []
+  // the row right above the page is not among those shown: some have moved up
   for (let at = end, isJoined = neighbour.some(isKnown); !isJoined && at > from;) {
     const start = Math.max(at - count, from)
     const rows = await fetchRows(list, request, start, at - start)

@@ -41,7 +41,7 @@ beforeEach(() => {
   Object.assign(answer, { confirms: true, affectedDocs: 1, left: [] })
 })
 
-test('the ticked rows go, from the last to the first, and each is told by its place', async () => {
+test('the ticked rows are deleted from the last to the first, and each message names the place', async () => {
   const list = open(['a', 'c'])
   await remove(list)
   expect(deleted).toEqual(['c', 'a'])
@@ -49,7 +49,7 @@ test('the ticked rows go, from the last to the first, and each is told by its pl
   expect(said).toEqual(['第3项删除成功!', '第1项删除成功!'])
 })
 
-test('a row that is seen can be deleted, also while the list loads anew', async () => {
+test('a row can be deleted while the list loads anew', async () => {
   const list = open([])
   list.isLoad = 'loading'
   await onDelete(list, list.tbData[1]!)
@@ -74,7 +74,7 @@ test.each([
   expect([deleted, said, list.tbData.length]).toEqual([[], toasts, 3])
 })
 
-test('of several rows those that are used stay, and the question says so', async () => {
+test('of several rows those that other records use stay, and the question says so', async () => {
   const list = open(['a', 'b', 'c'])
   list.tbData[1]!.used = 1
   await remove(list)
@@ -103,9 +103,12 @@ test('a user who no longer waits for a slow answer deletes nothing by it, and ca
 test.each([
   [[], '第2项删除成功!', 2],
   [[{ _id: 'b' }], '删除失败!', 3],
-])('what a colleague has deleted already is deleted; what is left is not: %j', async (left, told, rows) => {
-  Object.assign(answer, { affectedDocs: 0, left })
-  const list = open(['b'])
-  await remove(list)
-  expect([said.at(-1), list.tbData.length]).toEqual([told, rows])
-})
+])(
+  'a record that a colleague has deleted before counts as deleted, one that is still there does not: %j',
+  async (left, told, rows) => {
+    Object.assign(answer, { affectedDocs: 0, left })
+    const list = open(['b'])
+    await remove(list)
+    expect([said.at(-1), list.tbData.length]).toEqual([told, rows])
+  },
+)

@@ -1,4 +1,4 @@
-/** Deletes rows, but none that others refer to. A row leaves the list when the server has deleted its record. */
+/** Deletes records from their list, but none that other records need. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -13,30 +13,30 @@ import { fillUp } from './loads.ts'
 export const IN_USE = '不能删除已经被使用的记录，'
 
 export async function onDelete(list: List, row: Doc) {
-  const loses = await lossOf(list, [row])
+  const loses = await lossInWords(list, [row])
   if (loses === undefined) return
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
 }
 
-/** Resolves what is gone for good, and what refers to it; undefined when it must stay, which the user has been told. */
-export async function lossOf({ fa }: List, rows: Doc[]): Promise<string | undefined> {
+/** For the question before a deletion. Undefined when a row must stay: `usesOf` has told the user. */
+export async function lossInWords({ fa }: List, rows: Doc[]): Promise<string | undefined> {
   const uses = await usesOf(fa, { _id: { $in: rows.map(({ _id }) => _id) } })
   return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')
 }
 
-/** From the last to the first, so that the places that the messages name stay right. */
+/** From the last to the first, so that the places in the messages stay right. */
 export async function batchDelete(list: List, rows: Doc[]) {
   const deleteAll = async (say: Say) => {
     for (const row of [...rows].reverse()) {
       say()
-      await toDelete(list, row)
+      await deleteRow(list, row)
     }
   }
   await waitFor((say) => untilFailure(() => deleteAll(say)), '正在删除')
   await fillUp(list)
 }
 
-async function toDelete(list: List, row: Doc): Promise<boolean> {
+async function deleteRow(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
@@ -54,7 +54,7 @@ const refused = (text: string) => {
   return false
 }
 
-/** Takes a row out of the list. Those behind it move up, also those that are still to be loaded. */
+/** All rows behind it move up, also those that are not loaded yet. */
 export function takeOut(list: List, { _id }: Doc) {
   list.tbData = list.tbData.filter((row) => row._id !== _id)
   list.end = Math.max(list.end - 1, list.from)

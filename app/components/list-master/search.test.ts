@@ -96,7 +96,7 @@ test.each([
   ['a form that asked after two words', twoWords, { name: has('b') }, { name: has('b') }, {}],
   ['a number that may stand elsewhere, and the form', number, { name: has('b') }, { name: has('b'), ...number }],
 ])(
-  'of two wishes for a field the newer counts: %s',
+  'when typed words and the filter form ask for the same field, the newer one counts: %s',
   (_, words, searchFilter, matchObj, before = searchFilter as object) => {
     const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun' } }
     const wanted = stillWanted(words, before, searchFilter)

@@ -1,4 +1,4 @@
-/** What a search asks the server for: what the list shows, narrowed by the typed words and the filter form. */
+/** The request of a search: the rows of the list, narrowed by the words that the user types and by the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { readNumber } from '#model/numeral.ts'
 import { numberingOf } from '#model/numbers.ts'
@@ -12,18 +12,17 @@ import { columnsOf } from '#app/common/record/columns.ts'
 import { like, placedOrNamed, soughtIn, wordsIn } from '#app/common/request/like.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
-/** In a column for numbers a number finds equal ones; any other word finds texts that contain it. */
+/** In a column for numbers a number finds equal ones; other words find the texts that contain them. */
 function condition(typed: string, column: Column) {
   const word = takesNumber(column) ? readNumber(typed) : typed
   return Number(word) > 0 ? Number(word) : like(word)
 }
 
-/** Whether the word may be the number of a record, or a part of it. */
-const isLikeNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
+const mayBeRecordNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
 
 /**
- * The first word searches the first column, the second word the second one; or all together are found in the first. A
- * phone number is searched in all columns that hold such numbers, and the number of a record likewise.
+ * The first word searches the first column, the second word the second one, or the first column has the whole text.
+ * A phone number, and the number of a record, are also found in the columns for such numbers.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const [first] = columns
@@ -34,12 +33,12 @@ export function wordFilter(text: string, columns: Column[]): Filter {
   const numbered = columns.filter(numberingOf)
   const placed = words.map((word, place) => [
     { [columns[place]!.id]: condition(word, columns[place]!) },
-    ...(isLikeNumber(word) ? numbered.map(({ id }) => ({ [id]: like(word) })) : []),
+    ...(mayBeRecordNumber(word) ? numbered.map(({ id }) => ({ [id]: like(word) })) : []),
   ])
   return placedOrNamed(text, oneOfEach(placed), first.id)
 }
 
-/** Of each list one condition has to hold. */
+/** A record is found when it meets one condition of each list. */
 function oneOfEach(lists: Filter[][]): Filter {
   const several = lists.filter(({ length }) => length > 1).map(($or) => ({ $or }))
   return Object.assign(several.length ? { $and: several } : {}, ...lists.filter(({ length }) => length === 1).flat())
@@ -47,7 +46,7 @@ function oneOfEach(lists: Filter[][]): Filter {
 
 const isPhone = ({ inputmode }: Pick<Column, 'inputmode'>) => inputmode === 'tel'
 
-/** The contact's own number, and those of the people who speak for it. */
+/** The number of the contact, and those of the people who speak for him. */
 const phonesIn = (columns: Column[]) => [
   ...columns
     .filter(isPhone)
@@ -56,7 +55,7 @@ const phonesIn = (columns: Column[]) => [
   ...columns.flatMap(({ id, items = [] }) => items.filter(isPhone).map(({ name }) => `${id}.${name}`)),
 ]
 
-/** The columns that words search: from the one on by which people call the records. */
+/** Typed words search the column by which users call the records, and those after it. */
 export function soughtColumns(fa: PageData): Column[] {
   const columns = columnsOf(fa)
   return columns.slice(
@@ -67,10 +66,10 @@ export function soughtColumns(fa: PageData): Column[] {
   )
 }
 
-/** Lines are found by the goods that they name, and free lines by their own name. */
+/** A line is found by the goods that it names, or by its own name if it names none. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
   const { from, localField } = datar.lookupObj ?? {}
-  // open items are another table's records
+  // a list of open items shows the records of another table, `quote`
   if (!from || !localField) return wordFilter(text, soughtColumns(datar.tbname === fa.quote.tbname ? fa.quote : fa))
   if (!text.trim()) return {}
   const matchObj = { ...wordFilter(text, soughtColumns(fa.quote)), ...ownerOf(fa.quote) }
@@ -88,13 +87,13 @@ const fieldsIn = (filter: Filter): string[] =>
     return first.filter((field) => others.every((ids) => ids.includes(field)))
   })
 
-/** The typed words that still count after a change in the search form: not those whose field the user has filled in. */
+/** Leaves out the typed words for a field that the user has since changed in the filter form. */
 export function stillWanted(words: Filter, before: Filter = {}, after: Filter = {}): Filter {
   const isChanged = (id: string) => id in after && JSON.stringify(before[id]) !== JSON.stringify(after[id])
   return Object.fromEntries(Object.entries(words).filter(([id, one]) => !fieldsIn({ [id]: one }).some(isChanged)))
 }
 
-/** Where the page shows another table's records, their fields have other names on the server. */
+/** Some lists show the records of another table under other field names: here they get their stored names back. */
 function asStored(filter: Filter, datar: Datar): Filter {
   const stored = Object.entries(filter).map(([id, one]) => {
     if (id === '$and' || id === '$or') return [id, (one as Filter[]).map((part) => asStored(part, datar))]
@@ -104,7 +103,7 @@ function asStored(filter: Filter, datar: Datar): Filter {
   return Object.fromEntries(stored)
 }
 
-/** Searches only among what the list itself shows. */
+/** The conditions of the list come last, so that a search finds nothing else. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)

@@ -1,4 +1,4 @@
-/** Ticking rows, counting out goods, and the rights matrix. */
+/** The user ticks rows, enters quantities of goods, or sets the rights of a position. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { RIGHTS } from '#model/rights.ts'
@@ -6,23 +6,22 @@ import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
-import { followedRows, isChecked, isCounted, isMatrix, setIcon, showTools, tickedRows } from './list.ts'
+import { followedRows, isChecked, hasQuantity, isRightsMatrix, setIcon, showTools, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
-/** Ticks the row, and lets the user tick others. */
 function tick(list: List, row: Doc) {
   row.check = '1'
   showTools(list, { selectDelete: true })
   setIcon(list, 'checkbox')
 }
 
-/** Begins a new choice: ticks that an earlier one has left must not be deleted or settled with it. */
+/** Ticks that were left from an earlier choice go: they must not be deleted or settled with the new one. */
 export function tickAnew(list: List, row: Doc) {
   if (!isChecking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
   tick(list, row)
 }
 
-/** Also offers the page's main tool, which settles the ticked rows or makes a new record of them. */
+/** Also offers the main tool of the page, which settles the ticked rows or makes a new record of them. */
 export function tickToBook(list: List, row: Doc) {
   showTools(list, { save: true })
   tickAnew(list, row)
@@ -33,7 +32,7 @@ export function tickTotal(list: List, row: Doc) {
   tickToBook(list, row)
 }
 
-/** A long press in the rights matrix gives the right to look. From now on a change holds for all rows, or no longer. */
+/** Also switches the checkbox in the bar: while it is there, a change to one table holds for all of them. */
 export function pressRights(list: List, row: Doc) {
   row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
@@ -51,20 +50,17 @@ export function tickNone(list: List) {
   toast('取消选择')
 }
 
-/** In the rights matrix the right to look stands for the tick. */
+/** For the rights of a position, "all" and "none" give and take the right to look at the tables. */
 function mark(list: List, row: Doc, on: boolean) {
-  if (isMatrix(list)) row.permission.look = on
+  if (isRightsMatrix(list)) row.permission.look = on
   else row.check = on ? '1' : '0'
 }
 
-/**
- * Quantities and ticks stay when their rows are loaded anew. A user who picks for another page, or makes something of
- * the rows, also keeps those that a search hides.
- */
+/** Rows that are loaded anew keep their ticks and quantities. While the user picks, so do rows that a search hides. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   const followed = followedRows(list)
   const isChosen = (row: Doc) =>
-    isCounted(row) || ((isChecking(list.fa) || list.fa.sign) && isChecked(row)) || followed.includes(row)
+    hasQuantity(row) || ((isChecking(list.fa) || list.fa.sign) && isChecked(row)) || followed.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
     const known = chosen.get(row._id) ?? {}
@@ -85,7 +81,7 @@ export const rowSums = (rows: Doc[]): Sums => ({
   sumquantity: sumOf(rows.map(({ quantity }) => quantity)),
 })
 
-/** Sets the rights to one table, or to all while the bar shows a checkbox. Without the right to look there are none. */
+/** The user has changed the boxes of a table. Without the right to look at it there are no others. */
 export function checkChange({ fa, tbData }: List, ticked: string[], index: number) {
   const look = ticked.includes('look')
   const rows = fa.config.rightIcon === 'checkbox' ? tbData : tbData.slice(index, index + 1)

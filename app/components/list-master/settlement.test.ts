@@ -77,7 +77,7 @@ beforeEach(() => {
   setSave.mockReset().mockImplementation(store)
 })
 
-test('open items become one record with a line each; what is below 0 does not lower its sum', () => {
+test('open deliveries become one receipt with a line each, and credits do not lower its sum', () => {
   const record = settlementOf(list().fa, [item(100, 9), item(-20, 7), item(50, 5)], 'T_outProduct')
   expect(record).toMatchObject({
     supplier: '小山茶铺',
@@ -102,7 +102,7 @@ test('work is settled at its piece rate, and at least at the least pay', () => {
   expect(settlementOf(fa, sold, '').detail.map((line: any) => line.amount)).toEqual([7.5, 20])
 })
 
-test('counterparties are settled from the last to the first; a refused one stays, and is not called done', async () => {
+test('partners are settled from the last to the first; a refused one stays, and is not called done', async () => {
   books = [...of('甲', 10), ...of('丙', 10)]
   const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
   setSave.mockImplementationOnce(store).mockResolvedValueOnce(undefined)
@@ -112,7 +112,7 @@ test('counterparties are settled from the last to the first; a refused one stays
   expect(said.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
 })
 
-test('the question names what was paid ahead since the last settlement, and the settlement says so', async () => {
+test('the question names the advances since the last settlement, and the new one stores that the user knows of them', async () => {
   books = of('甲', 3265)
   const received = (_id: string, type: string, dueAmount: number, day: number): Doc => {
     const register_date = chinaTime(2026, 3, day)
@@ -127,7 +127,7 @@ test('the question names what was paid ahead since the last settlement, and the 
   expect(setSave.mock.calls[0]![1]).toMatchObject({ seen_ahead: ['c', 'b'] })
 })
 
-test('where all that is shown was settled, the next ones come', async () => {
+test('when all partners on the list are settled, the next ones are loaded', async () => {
   books = [...of('甲', 10), ...of('乙', 7)]
   const { one, settle } = showing([totalOf('甲', 10)])
   one.isLoad = 'more'

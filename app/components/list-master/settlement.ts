@@ -1,4 +1,4 @@
-/** Settling open items: one new receipt, payment or sheet for each counterparty, with a line for each item. */
+/** The user settles open deliveries: each partner gets one new receipt, payment or sheet of piece work. */
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
@@ -29,14 +29,13 @@ function blank(columns: Column[]): Doc {
   return Object.fromEntries(fields)
 }
 
-/** The record that settles these open items of one partner. `settles` names their table. */
-export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
+export function settlementOf(fa: PageData, items: Doc[], itemsTable: string): Doc {
   const [first, last] = [items[0]!, items.at(-1)!]
   const line = blank(fa.detail.tb_options!.columns)
   const detail = items.map((item) => {
     if (fa.isPieceWork) return { ...line, ...pieceRate(item) }
     const due = leftOf(item, 'dueAmount')
-    return { ...line, productId: item, amount: due, unitPrice: due, tbname: settles }
+    return { ...line, productId: item, amount: due, unitPrice: due, tbname: itemsTable }
   })
   const amount = sumOfLines(detail)
   return {
@@ -52,16 +51,13 @@ export function settlementOf(fa: PageData, items: Doc[], settles: string): Doc {
   }
 }
 
-/**
- * Settlements without an answer, by what the user has confirmed. When he confirms the same again, the same record is
- * sent again: the server stores it once, and settles no more than he has seen.
- */
+/** Settlements whose answer was lost. If the user confirms the same again, the same record is sent, and stored once. */
 const unanswered = new WeakMap<PageData, Map<string, Doc>>()
 
 const keyOf = (fa: PageData, confirmed: unknown) => JSON.stringify([fa.tbname, confirmed])
 
-/** Resolves the stored record; nothing when it was refused, which the user has been told. */
-async function settle(list: List, fa: PageData, confirmed: unknown, record: Doc) {
+/** Undefined when the record was refused, which the user has been told. */
+async function storeSettlement(list: List, fa: PageData, confirmed: unknown, record: Doc) {
   if (fa.serialCodeInd === -1 && fa.headArr) {
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
@@ -76,7 +72,7 @@ async function settle(list: List, fa: PageData, confirmed: unknown, record: Doc)
 const unansweredBefore = (list: List, fa: PageData, confirmed: unknown) =>
   unanswered.get(list.fa)?.get(keyOf(fa, confirmed))
 
-/** Names the item that has no amount, so that the user can leave it out. */
+/** Tells the user which item has no amount, so that he can leave it out. */
 function lacksAmount({ detail }: Doc): boolean {
   const place = placeOfIncomplete(detail)
   if (place < 0) return false
@@ -94,64 +90,58 @@ const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
 const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 
-/** Tells the user of credits, which are below 0: the list's total has counted them, and the settlement has not. */
+/** Credits are below 0: the total on the list has counted them, and the settlement has not. */
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
-/** Settles these items of one counterparty. After a refusal, too, the list loads anew: it was out of date. */
+/** Settles open items of one partner. Then the list loads anew, also after a refusal: it was out of date. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
   const made = unansweredBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
-  const record = await settle(list, fa, confirmed, made)
+  const record = await storeSettlement(list, fa, confirmed, made)
   await pullDownRefresh(list)
   if (record) await tellDone(list, `${nameOf(fa)}完成！${creditsLeftOut(record)}`, record)
 }
 
-/** What the user settles of a total by one answer: as many of its items as a page has. */
+/** What one answer of the user settles for a partner: as many open items as a page has. */
 interface Round {
   open: OpenItems
   record: Doc
-  /** How many items are open by now, and what is left of them. */
-  count: number
-  due: unknown
-  /** What the list has shown as due. */
-  shown: unknown
-  /** What was paid ahead, in words. */
-  ahead: string
+  openCount: number
+  openSum: unknown
+  sumOnList: unknown
+  advances: string
 }
 
 async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | undefined> {
   const open = itemsBehind(list, total)
-  const shown = total.dueAmount
-  const { words: ahead, seen } = await advancesOf(fa, total._id)
-  const begun = unansweredBefore(list, fa, open.seen)
-  if (begun) return { open, record: begun, count: total.p_ids, due: shown, shown, ahead }
-  const items = await open.find()
+  const sumOnList = total.dueAmount
+  const { words: advances, seen } = await advancesOf(fa, total._id)
+  const begun = unansweredBefore(list, fa, open.confirmed)
+  if (begun) return { open, record: begun, openCount: total.p_ids, openSum: sumOnList, sumOnList, advances }
+  const items = await open.firstItems()
   if (!items.length) return undefined
   const record = { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
-  const all = items.length < list.fa.pageSize ? undefined : await open.all()
-  const due = all ? all.dueAmount : totalOf(record.detail)
-  return { open, record, count: all?.p_ids ?? items.length, due, shown, ahead }
+  const all = items.length < list.fa.pageSize ? undefined : await open.currentTotal()
+  const openSum = all ? all.dueAmount : totalOf(record.detail)
+  return { open, record, openCount: all?.p_ids ?? items.length, openSum, sumOnList, advances }
 }
 
-/** The question names what will be booked, and beside it what else is open, or was on the list. */
-function wordsFor({ record: { supplier, amount, detail }, count, due, shown, ahead }: Round): Owing {
-  const isPart = count > detail.length
-  const all = isPart ? `未结共${count}单 ${plain(due)}元` : ''
+/** For example "甲 本次10单 55元（未结共12单 78元，列表上是77元）": what will be settled, and what else is open. */
+function wordsFor({ record: { supplier, amount, detail }, openCount, openSum, sumOnList, advances }: Round): Owing {
+  const isPart = openCount > detail.length
+  const all = isPart ? `未结共${openCount}单 ${plain(openSum)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
-  const before = toNumber(due) === toNumber(shown) ? '' : `列表上是${plain(shown)}元`
-  const beside = [all, credits, before, ahead].filter(Boolean).join('，')
+  const before = toNumber(openSum) === toNumber(sumOnList) ? '' : `列表上是${plain(sumOnList)}元`
+  const remark = [all, credits, before, advances].filter(Boolean).join('，')
   return {
     name: isPart ? `${supplier} 本次${detail.length}单` : supplier,
     due: amount,
-    beside: beside && `（${beside}）`,
+    remark: remark && `（${remark}）`,
   }
 }
 
-/**
- * Settles the open items behind each total, from the last to the first. Where more are open than are settled at a time,
- * the user is asked whether to go on.
- */
+/** Settles with several partners. Where more is open than one page of items, asks whether to go on with the rest. */
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   const name = nameOf(fa)
   let question = { content: `确定要标记这些订单为已${name}吗？`, confirmText: '确定标记', cancelText: '取消' }
@@ -171,7 +161,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     let done = 0
     let notes = ''
     for (const { open, record: made } of rounds.reverse()) {
-      const settled = await settle(list, fa, open.seen, made)
+      const settled = await storeSettlement(list, fa, open.confirmed, made)
       const card = await open.updateCard(settled?.detail)
       if (!settled) continue
       record = settled

@@ -1,4 +1,4 @@
-/** The server gives pages: the smallest one that holds `count` rows from `from` on. `skip` rows lie before them. */
+/** The server sends whole pages: this is the smallest one with the rows from `from` on. `skip` rows lie before. */
 export function pageAround(from: number, count: number) {
   let pageSize = count
   while (Math.floor(from / pageSize) !== Math.floor((from + count - 1) / pageSize)) pageSize++

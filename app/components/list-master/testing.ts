@@ -4,11 +4,11 @@ import type { Datar, Doc } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { Life } from '#app/kit/life.ts'
 import type { TableData } from '#model/table.ts'
-import { start } from './list.ts'
+import { emptyList } from './list.ts'
 import type { List } from './list.ts'
 
 export const listOver = (table: TableData, data: Doc = {}): List => ({
-  ...start(),
+  ...emptyList(),
   fa: Object.assign(pageData(table), data),
   $life: new Life(),
   $page: {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
-import { countedRows, tickedRows } from './list.ts'
+import { rowsWithQuantity, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { listOver } from './testing.ts'
 import { selected1, toShow, touchTicked } from './touch.ts'
@@ -24,7 +24,7 @@ test.each([
   ['what partners owe', 'NoEndId', {}],
   ['shifts for a position', 'SelId', { sign: '1' }],
   ['deliveries for a receipt', 'SeMainId', { sign: '1' }],
-])('of %s the next tap ticks the next, and the choice ends with its last tick', (_, opid, data) => {
+])('in a list of %s each tap ticks one more row, and the choice ends when the last tick is gone', (_, opid, data) => {
   const list = listOf(opid, data)
   const [a, b] = list.tbData
   selected1(list, a!)
@@ -60,12 +60,12 @@ test('where ticks are for deleting, a tap beside them ends the choice', () => {
   expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['a', true])
 })
 
-test('while goods are counted out, a tap on a card takes one of it, and what was chosen stays', async () => {
+test('once a quantity is entered, a tap on another card takes one piece, and entered quantities stay', async () => {
   const list = listOver(goods, { opid: 'editId', sign: '1' })
   list.fa.config.img3 = 'affirm.png'
   list.tbData = [{ _id: 'a', selectQuantity: 5 }, { _id: 'b' }, { _id: 'c', isStatistics: '1', existCount: 0 }]
   vi.mocked(rowsOf).mockResolvedValue([{ existCount: 0 }])
   da.mainDetail = { symbols: '-' }
   for (const row of list.tbData) toShow(list, [0, 'toShow', row, 'name'])
-  await expect.poll(() => countedRows(list).map(({ selectQuantity }) => selectQuantity)).toEqual([5, 1])
+  await expect.poll(() => rowsWithQuantity(list).map(({ selectQuantity }) => selectQuantity)).toEqual([5, 1])
 })

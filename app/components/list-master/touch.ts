@@ -1,13 +1,13 @@
-/** What touching a card does, by the way the list was opened. */
+/** What a tap or a long press on a card does. */
 import type { Doc } from '#model/request.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
-import { countedRows, isChecked, isCounted, tickedRows } from './list.ts'
+import { rowsWithQuantity, isChecked, hasQuantity, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
-import { follow, openRecord, pick, pickOne } from './navigation.ts'
+import { toggleFollow, openRecord, pick, pickOne } from './navigation.ts'
 import { numChange, tickAnew, tickToBook } from './selection.ts'
 
-/** Milliseconds in which people tap again because nothing seems to have happened. */
+/** Milliseconds in which users tap again because nothing seems to have happened. */
 const TWICE = 500
 let last: { row?: Doc; at: number } = { at: -Infinity }
 
@@ -17,7 +17,6 @@ function isSecondTap(row: Doc): boolean {
   return before.row === row && last.at - before.at < TWICE
 }
 
-/** The user has tapped a card. */
 export function toShow(list: List, [, , row]: MainEvent) {
   if (!isSecondTap(row)) tapOf(list)(list, row)
 }
@@ -26,20 +25,19 @@ function tapOf(list: List) {
   const { opid, config } = list.fa
   // the bar has 确定, since the user picks for another page
   const picksOne = opid !== 'SelId' && config.img3 === 'affirm.png'
-  return picksOne ? (countedRows(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
+  return picksOne ? (rowsWithQuantity(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }
 
-/** Whether a tap chooses the row, and does not only open it. */
-export const takesRows = (list: List) => [countOne, follow, pick, pickOne, tickToBook].includes(tapOf(list))
+export const tapChoosesRow = (list: List) => [countOne, toggleFollow, pick, pickOne, tickToBook].includes(tapOf(list))
 
-/** While goods are counted out, a tap on another card takes one of it, too. */
+/** Once the user has entered a quantity for one article, a tap on another card takes one piece of it. */
 function countOne(list: List, row: Doc) {
-  if (isCounted(row)) return
+  if (hasQuantity(row)) return
   row.selectQuantity = 1
   void numChange(list, row, 1)
 }
 
-/** Cards with a number box are counted out, not ticked. */
+/** The user has pressed a card long. If it has a box for the quantity, it is not ticked. */
 export function selected1(list: List, row: Doc) {
   const { opid, cardNumBoxshow } = list.fa
   if (cardNumBoxshow) return
@@ -48,13 +46,13 @@ export function selected1(list: List, row: Doc) {
 }
 
 /**
- * The user taps a card while rows are ticked. Where ticks are for deleting, a tap beside the boxes ends the choice.
- * Elsewhere it changes the card's tick, and the choice ends with the last one.
+ * The user taps a card while rows are ticked. In lists where ticks are for deleting, a tap beside the boxes ends the
+ * choice. Elsewhere it changes the tick of the card, and the choice ends with the last tick.
  */
 export function touchTicked(list: List, event: MainEvent) {
   const [, kind, row] = event
   const isBeside = kind === 'uncheck'
-  const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).keepsRows
+  const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).forbidsDeleting
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
   // a tap on the box has changed the tick already; if it was a second tap, that is taken back
   if (isBeside !== isSecondTap(row)) row.check = isChecked(row) ? '0' : '1'

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import { da } from '#app/common/data/da.ts'
-import { countedRows } from '#app/components/list-master/list.ts'
+import { rowsWithQuantity } from '#app/components/list-master/list.ts'
 import { pick } from '#app/components/list-master/navigation.ts'
 import { filledLine } from '#app/common/record/lines.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -28,7 +28,7 @@ export default defineComponent({
     },
     navbarClick(command: string) {
       if (command !== 'affirm.png') return entityPage.methods!.navbarClick.call(this, command)
-      const rows = countedRows(this.master())
+      const rows = rowsWithQuantity(this.master())
       if (!rows.length) return toast('请选择数量')
       const { uid, gid } = da
       const lines = rows.map((row) => filledLine(row, { empty: emptyLine({ uid, gid }) }))
