@@ -9,10 +9,7 @@ import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
-/**
- * By these headers other sites can't show the app in a frame and have users press its buttons, browsers don't guess the
- * type of a file, and pictures load from our own servers only: another one would learn who looks at them, and when.
- */
+/** Other sites can't show the app in a frame to make users press its buttons, nor learn by a picture who uses it. */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
   'x-content-type-options': 'nosniff',

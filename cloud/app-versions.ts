@@ -1,7 +1,6 @@
 /**
- * A phone that has opened the app before an update still asks for files of the last build. And while several servers
- * are updated, one may send the new page and another one be asked for its files. So each build copies its files into
- * the data folder, which all servers share; a fingerprint in their names keeps them apart.
+ * Phones that opened the app before an update still ask for files of the last build. So every build copies its files
+ * into the data folder, which all servers share.
  */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
@@ -23,10 +22,9 @@ export function keepVersions(built: string, dataDir: string): string {
   const tidy = () => {
     const now = Date.now()
     for (const name of own) utimesSync(join(kept, name), now / 1000, now / 1000)
-    forget(kept, now - MONTH)
+    deleteUnused(kept, now - MONTH)
   }
   tidy()
-  // the server must not end because it could not tidy the folder on one day
   const daily = () => {
     try {
       tidy()
@@ -45,7 +43,7 @@ function add(from: string, to: string) {
   renameSync(fresh, to)
 }
 
-function forget(folder: string, before: number) {
+function deleteUnused(folder: string, before: number) {
   for (const name of readdirSync(folder)) {
     // another server may have deleted it already
     const { mtimeMs = before } = statSync(join(folder, name), { throwIfNoEntry: false }) ?? {}

@@ -30,6 +30,5 @@ export type CloudFunction = (call: Call) => Promise<unknown>
 /** A part of the server that adds routes of its own: the uploads, or the message socket. */
 export type Room = (server: FastifyInstance, context: Context) => void | Promise<void>
 
-/** The sign-in token, which the app sends in a header. */
 export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''

@@ -35,11 +35,8 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   }
 }
 
-/**
- * Refuses a change or deletion whose filter has a condition on another table. The answer tells how many records were
- * found, and by that number a user could learn what he may not read in the other table.
- */
-export function refuseReferences({ matchObj }: Datar) {
+/** The number of records that a change finds would tell a user about the other table, which he may not read. */
+export function refuseConditionsOnOtherTables({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }
 

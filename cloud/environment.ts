@@ -1,6 +1,6 @@
 import { MOBILE_NUMBER } from '#model/phone.ts'
 
-/** Reads environment variables as numbers, addresses and so on. One that doesn't fit ends the start with its name. */
+/** Reads environment variables as numbers, addresses and so on. A wrong value ends the start with an error. */
 export function environment(env: Record<string, string | undefined>) {
   const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
 
@@ -30,7 +30,6 @@ export function environment(env: Record<string, string | undefined>) {
       ),
     phone: (name: string, otherwise: string) =>
       fitting(name, otherwise, MOBILE_NUMBER, 'a phone number, by which one signs in'),
-    /** Several texts between commas. */
     list: (name: string, otherwise: string, fits = /./, wanted = '') => {
       const all = text(name, otherwise)
         .split(/[,，]/)

@@ -11,7 +11,6 @@ const PATIENCE = 5000
 const MINUTE = 60_000
 
 export function serveHealth(server: FastifyInstance, db: Database, settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
-  // requests that come at the same time share one query
   let asked: Promise<boolean> | undefined
   const ask = () =>
     db

@@ -26,7 +26,7 @@ const MOST_VALUES = 1_000_000
 const MOST_FIELDS = 5_000
 
 function checkSize(json: string) {
-  /** How many fields each record has so far that has not ended yet. Lists count from -Infinity: they may be long. */
+  /** The number of fields of each record that has not ended yet. Lists may be long: they count from -Infinity. */
   const open = [-Infinity]
   let count = 0
   const countValue = () => {

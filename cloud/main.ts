@@ -8,7 +8,7 @@ import { isWellKnown, readSettings, warnings, type Settings } from './settings.t
 import { openBooks } from './start/books.ts'
 import { prepare } from './start/index.ts'
 
-/** Milliseconds in which a server that is shut down can finish its work; then the process ends in any case. */
+/** Milliseconds that a server gets to finish its work after it was told to stop. */
 const PATIENCE = 25_000
 
 async function start() {

@@ -3,16 +3,14 @@ import { placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 
+/** By this column records of `tbname` refer to records of `target`, whose ids they keep in `field`. */
 export interface Reference {
-  /** The table whose records refer to others, and its title. */
   tbname: string
   title: string
-  /** The column with the names, and the field beside it with the ids. */
   column: Column
   field: string
-  /** The table that it refers to. */
-  names: string
-  /** Only the records that it finds refer to that table: in some columns each record names the table itself. */
+  target: string
+  /** Finds the records that refer to `target`: in some columns each record says which table it refers to. */
   among: Filter
   /** A record that is referred to can't be deleted. */
   holds: boolean
@@ -43,10 +41,7 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
   return named && placeOf(named) && isCompanys(named) ? [[named, {}]] : []
 }
 
-/**
- * Whether a record can't be deleted while this column refers to it: its table has `keptInUse`, or the column `holds`.
- * Otherwise a combo box, which only suggests names, and an approval, which can be about any table, hold no record.
- */
+/** A combo box only suggests names, and an approval can be about any table: they don't keep records from deletion. */
 const isHeld = ({ type, holds, cardTbnameIn }: Column, named: string) =>
   Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 
@@ -55,23 +50,22 @@ export const references: Reference[] = places.flatMap(({ data: { tbname, tb_opti
   tbname && isCompanys(tbname)
     ? tb_options!.columns.flatMap((column) =>
         namedBy(column)
-          .filter(([names]) => names !== tbname || column.type !== 'autocomplete')
-          .map(([names, among]) => ({
+          .filter(([target]) => target !== tbname || column.type !== 'autocomplete')
+          .map(([target, among]) => ({
             tbname: tbname.trim(),
             title: tb_options!.tbname,
             column,
-            names,
+            target,
             among,
             field: fieldFor[column.type]!(column),
-            holds: isHeld(column, names),
+            holds: isHeld(column, target),
           })),
       )
     : [],
 )
 
-export const referencesTo = (tbname: string) => references.filter(({ names }) => names === tbname)
+export const referencesTo = (tbname: string) => references.filter(({ target }) => target === tbname)
 export const referencesIn = (tbname: string) => references.filter((one) => one.tbname === tbname)
 
-/** The ids of the records to which a record refers by this column. */
-export const idsIn = (record: Doc, { field }: Reference): string[] =>
+export const referredIds = (record: Doc, { field }: Reference): string[] =>
   [record[field]].flat().filter((id) => typeof id === 'string' && id !== '')

@@ -40,14 +40,14 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.addHook('preParsing', async (request, reply, body) =>
     request.routeOptions.url === FILES
       ? body
-      : limits.admit(request, reply, body as Readable, () => callers.of(tokenOf(request))),
+      : limits.admit(request, reply, body as Readable, () => callers.byToken(tokenOf(request))),
   )
   server.removeContentTypeParser('application/json')
   server.addContentTypeParser('application/json', { parseAs: 'string' }, async (_: FastifyRequest, json: string) =>
     readJson(json),
   )
-  const deafen = await callers.listen()
-  server.addHook('onClose', deafen)
+  const stopListening = await callers.listen()
+  server.addHook('onClose', stopListening)
   server.setErrorHandler<Error & { status?: number; statusCode?: number }>((error, request, reply) => {
     const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500)
     // a user who closes the app in the middle of a request is no error
@@ -62,7 +62,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     if (!named) throw new Refusal(`没有云函数：${name}`, 404)
     const token = tokenOf(request)
     const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
-    const me = { ...(await callers.of(token)), share: shareOf(request) }
+    const me = { ...(await callers.byToken(token)), share: shareOf(request) }
     const [address, network] = [request.ip, networkOf(request.ip)]
     return limits.answer(clientOf(me, address, name), reply, (endTurn) =>
       named({ ...context, body, token, me, address, network, endTurn }),
@@ -84,13 +84,12 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   return server
 }
 
-/** Packed apps have an origin of their own: they can read answers only if the server allows that origin. */
+/** Apps for Android and iOS call from an origin of their own: they can read answers only if the server allows it. */
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // Browsers use a kept answer again only for a request with the same values of these headers. So a page that draws a
-    // picture on a canvas gets it anew, with the permission that this takes. Scripts are asked for without an origin
-    // first and with one later: for them `Origin` is left out, or phones would load them twice.
+    // A browser uses a kept answer again only if these headers have the same values. A picture that is drawn on a
+    // canvas needs an answer for its own origin. Scripts are left out: phones would load them twice.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

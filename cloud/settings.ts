@@ -1,23 +1,18 @@
-/**
- * All settings, which come from environment variables. Without any of them the app works on a fresh machine. With
- * NODE_ENV=production the server refuses to start with the passwords that everybody can read here.
- */
+/** All settings, from environment variables. Without any of them the app works on a fresh machine. */
 import type { Operator } from '#model/operator.ts'
 import { SOCKET } from '#model/socket.ts'
 import { environment } from './environment.ts'
 
+/** Its `username` is a phone number. Each start of the server gives the account this password. */
 export interface Account {
-  /** The account record's id: it stays when the name or the password changes. */
   id: string
-  /** A phone number, as with every account. */
   username: string
-  /** The server gives the account this password at every start. */
   password: string
 }
 
 export interface Settings {
   production: boolean
-  /** PORT, HOST: where the server listens. Only this machine reaches the loopback address. */
+  /** PORT, HOST: where the server listens. Only this machine reaches 127.0.0.1. */
   port: number
   host: string
   /** DATA_DIR: the folder of the embedded database and of uploaded files. */
@@ -44,37 +39,29 @@ export interface Settings {
   demoGroupId: string
   /** SHARE_LINK_BASE: where links to shared pages start; without it the address by which the sharer uses the app. */
   shareLinkBase: string
-  /** POSTER_BACKGROUND: the picture behind share posters. */
   posterBackground: string
   /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
   avatar: string
-  /** HTTP_URL: base address of the plain HTTP interface. */
+  /** HTTP_URL: where programs that only speak plain HTTP ask for data. */
   httpUrl: string
   /** LABELS: what a selection field offers that has no items of its own, between commas. */
   labels: string[]
-  /** SOCKET_URL: address of the message socket. */
   socketUrl: string
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
   smsUrl: string
   smsKey: string
-  /**
-   * OPERATOR_FIRM, OPERATOR_SITE, OPERATOR_OTHER_SITE, OPERATOR_EMAIL, OPERATOR_MESSENGER, OPERATOR_PHONE, SMS_PROVIDER,
-   * LEGAL_DATE: what the service agreement and the privacy policy name. SITE_FILING, SITE_FILING_URL, POLICE_FILING,
-   * POLICE_FILING_URL: under which numbers the web site is registered, and where that can be looked up.
-   */
+  /** OPERATOR_FIRM and the settings after it: what the legal texts name, and the web site's registrations. */
   operator: Operator
 }
 
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
-/** The firm in the legal texts, until the operator names his own. */
-const INVENTED = 'Vesko信息技术有限公司'
-/** Everybody can read these here. The phone number may belong to a stranger, who could get a code for it. */
+const INVENTED_FIRM = 'Vesko信息技术有限公司'
+/** Everybody can read these here. The phone number may belong to a stranger, to whom a code could be sent. */
 const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 /** The account of the first start; ADMIN_ID can name another one in its place. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }
 
-/** Whether the password is the one that stands in this file: the server shows no other one when it starts. */
 export const isWellKnown = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
@@ -125,7 +112,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     smsUrl: address('SMS_URL', 'http', 'https'),
     smsKey: text('SMS_KEY'),
     operator: {
-      firm: text('OPERATOR_FIRM', INVENTED),
+      firm: text('OPERATOR_FIRM', INVENTED_FIRM),
       site: text('OPERATOR_SITE', 'https://www.vesko.example'),
       otherSite: text('OPERATOR_OTHER_SITE', 'https://app.vesko.example'),
       email: text('OPERATOR_EMAIL', 'support@vesko.example'),
@@ -147,7 +134,7 @@ export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings)
     !trustProxy &&
       'Behind a web server set TRUST_PROXY=1: without it all visitors count as one, and the wrong passwords of one keep ' +
         'all others from signing in.',
-    operator.firm === INVENTED &&
+    operator.firm === INVENTED_FIRM &&
       'The legal texts name an invented firm: set OPERATOR_FIRM and the settings beside it.',
   ].filter((warning) => production && warning)
 

@@ -4,10 +4,7 @@ import { Refusal } from './store/index.ts'
 
 const READS = ['ChaXun', 'ChaXunCount', 'ChaXunSum', 'ChaXunFL', 'ChaXunFLSUM', 'Max']
 
-/**
- * A text in quotes, or a name without quotes before a colon. It is matched only from its first letter on: to try every
- * letter of one endless name would take minutes.
- */
+/** Quoted texts, and unquoted names before a colon. The lookbehind keeps an endless name from taking minutes. */
 const TEXT_OR_NAME = /"(?:[^"\\]|\\[^])*(?:"|\\?$)|(?<![\w$.])([A-Za-z_$][\w$.]*)(?=\s*:)/g
 
 export function requestInUrl(query: Record<string, unknown>): Record<string, unknown> {

@@ -1,7 +1,4 @@
-/**
- * Counts tries, such as sign-ins, in all server processes together. After the free ones each try has to wait twice as long
- * as the one before.
- */
+/** Limits how often a user may try, for example to sign in: after some free tries he waits twice as long each time. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
@@ -9,7 +6,7 @@ import { insert, lockRows, remove, sql, update, type Database } from '#cloud/sto
 export const ATTEMPTS = 'attempts'
 
 export interface Limit {
-  /** Names what is counted together, such as all sign-ins from one network. */
+  /** What is counted together, for example all sign-ins from one network. */
   key: string
   /** Tries a day that need not wait. */
   free: number
@@ -20,14 +17,11 @@ export interface Limit {
 /** Also false for a time that is still to come: the server's clock may have been ahead. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
-/**
- * To be called before each try, so that many at the same time count as many. Resolves how many seconds the user has to
- * wait; at 0 he may go on.
- */
+/** Called before each try: requests at the same time all count. Resolves the seconds that the user has to wait. */
 export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
-    // two requests that lock the same keys in another order would wait for each other
+    // in one order: two requests that lock the same keys crosswise would wait for each other
     for (const { key, free, longest } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
       const [before] = await lockRows(tx, ATTEMPTS, [key])
@@ -46,7 +40,7 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** A try that succeeded does not count. With `own`, the user's own key, neither do his failed ones before it. */
+/** A try that succeeded does not count, and neither do the failed ones before it under `own`, the user's key. */
 export async function takeBackTry(db: Database, shared: string[], own?: string) {
   await db.transaction(async (tx) => {
     const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)

@@ -1,4 +1,4 @@
-/** Finds the user of a token with his rights. Each server process remembers them for a minute, unless they change. */
+/** Finds the user of a sign-in token with his rights, which each server process remembers for a minute. */
 import { now } from '#model/clock.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import { REPLACES_KEY } from '#model/sign-in.ts'
@@ -8,9 +8,8 @@ import type { Database } from '#cloud/store/index.ts'
 import { accountOf, ACCOUNTS } from './session.ts'
 
 const REMEMBERED_FOR = 60_000
-/** Callers in memory, each with his positions; the oldest makes room. */
-const MOST_CALLERS = 2_000
-/** Tells all server processes whose rights or sign-ins have changed; with an empty id it may be anybody's. */
+const MOST_REMEMBERED = 2_000
+/** The name of the notice that a user's rights or sign-ins have changed; without his id it is about all users. */
 export const RIGHTS_CHANGED = 'rights'
 
 export class Callers {
@@ -29,25 +28,24 @@ export class Callers {
       () => this.#drop(''),
     )
 
-  of(token: string): Promise<Caller> {
+  byToken(token: string): Promise<Caller> {
     if (!token) return Promise.resolve(VISITOR)
     const known = this.#known.get(token)
     if (known && known.until > now()) return known.caller
     this.#known.delete(token)
-    if (this.#known.size >= MOST_CALLERS) this.#known.delete(this.#known.keys().next().value!)
+    if (this.#known.size >= MOST_REMEMBERED) this.#known.delete(this.#known.keys().next().value!)
     const entry = { caller: this.#load(token), until: now() + REMEMBERED_FOR }
     this.#known.set(token, entry)
     entry.caller.catch(() => this.#known.get(token) === entry && this.#known.delete(token))
     return entry.caller
   }
 
-  /** For a user who has shown by a ticket, and not by a token, that he is signed in. */
-  user(uid: string): Promise<Caller> {
+  byId(uid: string): Promise<Caller> {
     const { administrator, demo, demoGroupId } = this.settings
     return loadCaller(this.db, uid, { administratorId: administrator.id, trialId: demo.id, demoGroupId })
   }
 
-  /** To be called after every change of rights and sign-ins; without a user everybody's are loaded anew. */
+  /** Called after every change of rights and sign-ins. Without a user all users' rights are loaded anew. */
   async forget(uid = '') {
     this.#drop(uid)
     await this.db.notify(RIGHTS_CHANGED, uid)
@@ -69,6 +67,6 @@ export class Callers {
 
   async #load(token: string): Promise<Caller> {
     const account = await accountOf(this.db, token)
-    return account ? this.user(account._id) : VISITOR
+    return account ? this.byId(account._id) : VISITOR
   }
 }

@@ -1,7 +1,8 @@
-/** Codes by text message: who types the one that was sent to a phone number proves that it is his. */
+/** A user proves that a phone number is his by the code that is sent to it as a text message. */
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import { isMobileNumber } from '#model/phone.ts'
+import type { Call } from '#cloud/call.ts'
 import { log, logError } from '#cloud/log.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
@@ -17,24 +18,17 @@ const MOST_A_DAY = 3
 
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
-/** Counts the codes that were sent at the wish of one network and never used. */
-const unusedOf = (network: string) => `code ${network}`
-/** Counts those of all networks together: each message costs money. */
+/** The keys by which codes that nobody used are counted, for one network and for all: each message costs money. */
+const unusedCodesOf = (network: string) => `code ${network}`
 const UNUSED = 'codes'
 
-interface Request {
-  db: Database
-  settings: Settings
-  network: string
-  /** Lets other requests go on while this one waits for the text message service. */
-  endTurn: () => void
-}
+type Request = Pick<Call, 'db' | 'settings' | 'network' | 'endTurn'>
 
 /** Sends a new code, after which the one before it is no longer valid. */
 export async function sendCode({ db, settings, network, endTurn }: Request, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [
-    { key: unusedOf(network), free: 50, longest: 3600 },
+    { key: unusedCodesOf(network), free: 50, longest: 3600 },
     { key: UNUSED, free: 500, longest: 30 },
   ])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
@@ -48,7 +42,7 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
     logError('text message', error)
     // a code that was not sent doesn't count, and the one before it stays valid
     await countCode(db, mobile, -1)
-    await takeBackTry(db, [unusedOf(network), UNUSED])
+    await takeBackTry(db, [unusedCodesOf(network), UNUSED])
     throw new Refusal('验证码发送失败，请稍后再试！', 502)
   }
   await db.transaction(async (tx) => {
@@ -60,7 +54,7 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
   })
 }
 
-/** To be called before a code is sent, so that many requests at the same time count as many. */
+/** Called before a code is sent, so that requests at the same time all count. */
 const countCode = (db: Database, telphone: string, step: 1 | -1) =>
   db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)
@@ -84,7 +78,7 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
 
 const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
 
-/** `wrong`: another code was sent. `over`: it is too old, was used or guessed at too often, and he needs a new one. */
+/** `wrong`: another code was sent. `over`: the code is too old, used, or guessed at too often: he needs a new one. */
 export type Unproved = 'wrong' | 'over'
 
 /** Resolves a proof for a user who knows the code last sent to his number. A guess counts before it is checked. */
@@ -105,13 +99,12 @@ export async function confirmCode(db: Database, mobile: unknown, code: unknown):
 }
 
 /**
- * Refuses a user who has not proved in the last ten minutes that the number is his. To be called in the transaction that
- * makes the change which needs the proof: each serves once.
+ * Refuses a user who has not proved his number in the last ten minutes. A proof serves for one change, made in `tx`.
  */
 export async function useProof(tx: Database, mobile: string, proof: unknown): Promise<void> {
   const [record] = await lockRows(tx, CODES, [mobile])
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
   if (!isHis || record!.confirmed < now() - VALID_FOR) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
-  await takeBackTry(tx, [unusedOf(record!.network), UNUSED])
+  await takeBackTry(tx, [unusedCodesOf(record!.network), UNUSED])
 }

@@ -1,4 +1,4 @@
-/** Users read the whole phone number of those who follow them, and a part of everybody else's. */
+/** A user sees the whole phone numbers of people who follow him, and a part of all others. */
 import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
@@ -18,10 +18,7 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
     await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST_FRIENDS })
   ).map((friend) => friend.uid)
 
-/**
- * Completes the numbers in a user's list of friends. He has noted them while he read a part only, and some of these people
- * follow him by now. The trial account gets none: anybody can sign in to it.
- */
+/** Completes numbers of which the user's list of friends has only a part: these friends may follow him by now. */
 export async function completeNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
   const friends = tbname === FRIENDS && !isTrial ? records : []
   const noted = friends.filter(({ telphone, nickname_fid }) => isPartOfNumber(telphone) && isId(nickname_fid))

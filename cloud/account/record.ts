@@ -1,7 +1,4 @@
-/**
- * Accounts: what a new one holds, and the changes for which a user proves his phone number: entering a new number, closing
- * the account, and having it back.
- */
+/** A user closes his account, has it back, or enters a new phone number, after he has proved that the number is his. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { CLOSED, PROOF_KEY, REPLACES_KEY } from '#model/sign-in.ts'

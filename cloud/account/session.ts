@@ -17,7 +17,6 @@ interface Session {
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
 const unexpired = (token: unknown): Session[] => (Array.isArray(token) ? token.filter((one) => one?.end > now()) : [])
 
-/** Nobody is signed in to an account that was closed. */
 const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? unexpired(account.token) : [])
 
 /** A new token for the account; with too many the oldest sign-in ends. */
@@ -68,10 +67,7 @@ const prolong = (db: Database, uid: string, hash: string) =>
 
 const TICKET_VALID_FOR = 60_000
 
-/**
- * For a minute a ticket shows that a user is signed in, where others may read along, as in an address. The token can't be
- * made out of it.
- */
+/** Shows for a minute that a user is signed in. It may stand in a log, since the token can't be made out of it. */
 export function ticketFor(token: string): string {
   const [uid, end] = [uidOf(token), now() + TICKET_VALID_FOR]
   return `${uid}.${end}.${sign(uid, end, hashOf(token))}`

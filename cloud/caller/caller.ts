@@ -1,4 +1,4 @@
-/** The user who sends a request, with all on which his rights depend: his companies, positions and staff records. */
+/** The user who sends a request, with everything on which his rights depend. */
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import type { Member } from '#model/rights.ts'
@@ -13,7 +13,6 @@ export interface Caller {
   /** Empty for a visitor who is not signed in. */
   uid: string
   isAdministrator: boolean
-  /** The trial account, which everybody can use. */
   isTrial: boolean
   companies: ReadonlyMap<string, Membership>
   /** His positions in companies that he has not left. */
@@ -44,7 +43,7 @@ export async function loadCaller(
   uid: string,
   { administratorId, trialId, demoGroupId }: Special,
 ): Promise<Caller> {
-  const staff = await placesOf(db, uid)
+  const staff = await jobsOf(db, uid)
   const active = staff.filter((one) => one.active)
   const own = { $or: [{ uid }, among([demoGroupId, ...active.map((one) => one.gid)])] }
   const [companies, positions] = await Promise.all([
@@ -52,7 +51,7 @@ export async function loadCaller(
     staff.length ? find(db, 'T_position', among(staff.map((one) => one.position)), { fields: POSITION }) : [],
   ])
   // a position gives rights in its own company only: a user could write one in his own company, and use it in another
-  const positionOf = (one: Place) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
+  const positionOf = (one: Job) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
     const own = active.find((one) => one.gid === _id)
     const isCreator = creator === uid
@@ -73,7 +72,7 @@ const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'su
 /** Companies of one user. Strangers could put him on the staff of thousands; the first ones count. */
 const MOST_COMPANIES = 200
 
-interface Place {
+interface Job {
   _id: string
   gid: string
   position: string | null
@@ -82,19 +81,18 @@ interface Place {
   stays: boolean
 }
 
-/** The user's staff records, one for each company: a company may have entered him several times. */
-async function placesOf(db: Database, uid: string): Promise<Place[]> {
-  const places = await db.query<Place>(sql`
+async function jobsOf(db: Database, uid: string): Promise<Job[]> {
+  const jobs = await db.query<Job>(sql`
     select * from (
       select distinct on (gid) gid, _id, ref(doc -> 'position_fid') as position,
         coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
-      from "T_staff" where name_fid = ${uid}::text order by gid, ${counts}) as place
+      from "T_staff" where name_fid = ${uid}::text order by gid, ${decidingFirst}) as job
     order by _id limit ${MOST_COMPANIES}::int`)
-  return places.filter(({ gid }) => isId(gid))
+  return jobs.filter(({ gid }) => isId(gid))
 }
 
-/** Of a user's staff records in one company the first in this order counts: the newest by which he works there now. */
-export const counts = sql`
+/** Of several staff records in one company, the newest by which the user works there now decides on his rights. */
+export const decidingFirst = sql`
   coalesce(doc ->> 'state' = '1', false) desc, register_date desc nulls last, _id desc`
 
 const among = (ids: unknown[]): Filter => ({ _id: { $in: [...new Set(ids.filter(isId))] } })

@@ -9,7 +9,6 @@ export interface Write {
   db: Database
   me: Caller
   datar: Datar
-  /** The network address of the caller. */
   address: string
   settings: Settings
   /** Records that stay as they are, although the request's filter finds them. */

@@ -57,7 +57,7 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   // an upload that is broken off gives its space back: the database must stay open until then
   room.addHook('onClose', () => Promise.allSettled(storing).then(() => {}))
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
-    const me = await callers.of(tokenOf(request))
+    const me = await callers.byToken(tokenOf(request))
     if (!me.uid) throw new Refusal('请先登陆！', 401)
     const over = await turns.take(clientOf(me, request.ip).who)
     if (reply.raw.destroyed) return over()

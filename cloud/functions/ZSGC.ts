@@ -5,7 +5,7 @@ import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewestItems } from '#cloud/chat/items.ts'
-import { datarOf, refuseReferences } from '#cloud/datar.ts'
+import { datarOf, refuseConditionsOnOtherTables } from '#cloud/datar.ts'
 import { hasWrittenTooMuch, withByteCount } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { withTimeLimit, read, Refusal, type Database } from '#cloud/store/index.ts'
@@ -29,7 +29,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     return done(await withNewestItems(db, me.uid, datar.tbname, found))
   }
   refuseSignedOut(me, datar)
-  refuseReferences(datar)
+  refuseConditionsOnOtherTables(datar)
   // a phone that has lost the answer to a save asks for it again: `stored` is the record that the save has stored
   const write = (wrote?: Database['wrote']) =>
     saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>

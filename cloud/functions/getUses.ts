@@ -2,7 +2,7 @@
 import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'
-import { datarOf, refuseReferences } from '#cloud/datar.ts'
+import { datarOf, refuseConditionsOnOtherTables } from '#cloud/datar.ts'
 import { hasWrittenTooMuch, limitedWrite } from '#cloud/limits/daily-writes.ts'
 import { voucherOf } from '#cloud/posting/vouchers.ts'
 import { withTimeLimit, Refusal } from '#cloud/store/index.ts'
@@ -13,7 +13,7 @@ export default async function getUses(call: Call) {
   const { db, me, body, address, settings } = call
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const datar = datarOf({ ...body, M_action: 'ShanChu' })
-  refuseReferences(datar)
+  refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
   // The trial deletion writes, too. A user who has written too much today is told by the real one.

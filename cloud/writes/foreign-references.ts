@@ -7,7 +7,7 @@ import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { companyOf } from '#cloud/access/rules/policy.ts'
-import { idsIn, referencesIn } from '#cloud/references.ts'
+import { referredIds, referencesIn } from '#cloud/references.ts'
 import { findOne, lockRows, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
@@ -23,13 +23,13 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
   for (const [gid, own] of companies) {
     const others = otherCompaniesOf(me, gid)
     for (const reference of referencesIn(tbname).filter(({ column }) => column.holds || others.length)) {
-      const { names, column } = reference
-      const ids = [...new Set(own.flatMap((record) => idsIn(record, reference)))]
-      const called = column.type === 'cardObj' ? titleOf(names) : column.title
-      if (ids.length && (await findOne(db, names, { _id: { $in: ids }, gid: { $in: others } })))
+      const { target, column } = reference
+      const ids = [...new Set(own.flatMap((record) => referredIds(record, reference)))]
+      const called = column.type === 'cardObj' ? titleOf(target) : column.title
+      if (ids.length && (await findOne(db, target, { _id: { $in: ids }, gid: { $in: others } })))
         throw new Refusal(`${called}不属于本公司，请重新选择`, 409)
       // what such a column names can't be deleted: locked, so that no colleague deletes it at this moment
-      if (column.holds && (await lockRows(db, names, { _id: { $in: ids }, gid })).length < ids.length)
+      if (column.holds && (await lockRows(db, target, { _id: { $in: ids }, gid })).length < ids.length)
         throw new Refusal(`${called}已被删除，请重新选择`, 409)
     }
   }
@@ -41,7 +41,7 @@ export async function refuseForeignReferencesIn(
   rows: Filter,
   change: Doc,
 ) {
-  if (!referencesIn(tbname).some((reference) => idsIn(change, reference).length)) return
+  if (!referencesIn(tbname).some((reference) => referredIds(change, reference).length)) return
   const { gid } = { ...(await findOne(db, tbname, { $and: [matchObj, rows] })), ...companyOf(matchObj) } as Doc
   await refuseForeignReferences(db, me, tbname, [{ ...change, gid }])
 }

@@ -20,7 +20,7 @@ beforeAll(async () => {
 /** Writes as if the table had a writer of its own, which only passes everything on. */
 async function write(tbname: string, M_action: WriteAction, _id: string, contentObj?: Doc) {
   const { db, settings } = world
-  const me = await new Callers(db, settings).user(boss.uid)
+  const me = await new Callers(db, settings).byId(boss.uid)
   const passOn: Writer = (one, ordinarily) => ordinarily(one)
   const own = { [tbname]: { TianJia: passOn, XiuGai: passOn, ShanChu: passOn, MoRen: passOn } }
   const datar = { tbname, M_action, matchObj: { _id, gid }, contentObj }

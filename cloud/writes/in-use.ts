@@ -5,7 +5,7 @@ import { monthOf } from '#model/attendance.ts'
 import { isEmptyFilter, type Doc, type Filter } from '#model/request.ts'
 import { runsThatPaid, payRunTable } from '#cloud/posting/pay-runs.ts'
 import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
-import { idsIn, referencesTo, type Reference } from '#cloud/references.ts'
+import { referredIds, referencesTo, type Reference } from '#cloud/references.ts'
 import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
@@ -49,7 +49,7 @@ export async function refuseInUse(write: Write) {
     const total = await count(db, reference.tbname, naming(doomed, reference))
     if (total && column.holds) throw new Refusal(`${total}${column.holds}`, 409)
     if (!total) continue
-    const ids = idsIn((await findOne(db, reference.tbname, naming(doomed, reference))) ?? {}, reference)
+    const ids = referredIds((await findOne(db, reference.tbname, naming(doomed, reference))) ?? {}, reference)
     const used = doomed.find(({ _id }) => ids.includes(_id))
     throw new Refusal(nameAmong(doomed, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }

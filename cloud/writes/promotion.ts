@@ -4,8 +4,8 @@ import type { Doc } from '#model/request.ts'
 import { positionNames, RIGHTS, rightsOf } from '#model/rights.ts'
 import { opensClosedFields } from '#cloud/access/rules/closed.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
-import { counts, type Caller } from '#cloud/caller/caller.ts'
-import { idsIn, referencesIn } from '#cloud/references.ts'
+import { decidingFirst, type Caller } from '#cloud/caller/caller.ts'
+import { referredIds, referencesIn } from '#cloud/references.ts'
 import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
@@ -43,7 +43,7 @@ function entriesOf({ db, me }: Write): Promise<Entry[]> {
   // locked, since the founder may promote him at this moment
   return db.query<Entry>(sql`
     select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
-    from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${counts} for update`)
+    from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${decidingFirst} for update`)
 }
 
 export const refuseOwnRights: Writer = async (write, ordinarily) => {
@@ -74,7 +74,7 @@ const givesMore = (after: Doc, before: Doc) =>
 /** The holder of a position may read the wage scheme that it names: he can't add one there that is closed to him. */
 const hiddenIn = (me: Caller, after: Doc, before: Doc) =>
   referencesIn('T_position').find((reference) => {
-    const known = idsIn(before, reference)
-    const isNew = idsIn(after, reference).some((id) => !known.includes(id))
-    return isNew && !hasRight(me.companies.get(after.gid)!, reference.names, 'look')
+    const known = referredIds(before, reference)
+    const isNew = referredIds(after, reference).some((id) => !known.includes(id))
+    return isNew && !hasRight(me.companies.get(after.gid)!, reference.target, 'look')
   })

@@ -21,21 +21,21 @@ const uses = (tbname: string, _id: string, who = boss) =>
   world.post('getUses', { tbname, matchObj: { _id, gid } }, who.token)
 const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
 
-const called = ({ tbname, field, names }: Reference) => `${tbname}.${field} ${names}`
+const called = ({ tbname, field, target }: Reference) => `${tbname}.${field} ${target}`
 const every = [...new Map(references.map((one) => [called(one), one]))] as const
 
 describe('a record that others name is kept, or its user reads first what names it:', () => {
-  test.each(every)('%s', async (_, { tbname, title, field, names, among, column }) => {
-    const [named] = (await insert(world.db, names, [{ gid, uid: boss.uid }])).ids as [string]
+  test.each(every)('%s', async (_, { tbname, title, field, target, among, column }) => {
+    const [named] = (await insert(world.db, target, [{ gid, uid: boss.uid }])).ids as [string]
     const reference = column.type === 'selSupplierArr' ? ['other', named] : named
     const [naming] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, ...among, [field]: reference }])).ids
-    const { status, body } = await uses(names, named)
+    const { status, body } = await uses(target, named)
     if (status === 409) {
-      await expect(remove(names, named)).rejects.toThrow(body.msg)
+      await expect(remove(target, named)).rejects.toThrow(body.msg)
       expect(body.msg).toMatch(/^1名|已经被使用/)
     } else expect(body.uses).toContainEqual({ title, count: 1 })
     await erase(world.db, tbname, { _id: naming })
-    expect((await uses(names, named)).body).toEqual({ uses: [] })
+    expect((await uses(target, named)).body).toEqual({ uses: [] })
   })
 
   test('a user who may not delete it learns nothing of them', async () => {
