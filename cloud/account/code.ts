@@ -2,7 +2,6 @@
 import { createHash, randomBytes, randomInt } from 'node:crypto'
 import { now, startOfChinaDay } from '#model/clock.ts'
 import { isMobileNumber } from '#model/phone.ts'
-import type { Call } from '#cloud/call.ts'
 import { log, logError } from '#cloud/log.ts'
 import { findOne, insert, lockRows, Refusal, remove, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
@@ -22,7 +21,12 @@ export const isPhone = (value: unknown): value is string => typeof value === 'st
 const unusedCodesOf = (network: string) => `code ${network}`
 const UNUSED = 'codes'
 
-type Request = Pick<Call, 'db' | 'settings' | 'network' | 'endTurn'>
+interface Request {
+  db: Database
+  settings: Settings
+  network: string
+  endTurn: () => void
+}
 
 /** Sends a new code, after which the one before it is no longer valid. */
 export async function sendCode({ db, settings, network, endTurn }: Request, mobile: string): Promise<void> {
