@@ -1,4 +1,4 @@
-/** All table descriptions. The app, the server and the tests get them only from here. */
+/** All table descriptions (`data.ts`). The app, the server and the tests get them only from here. */
 import { grouped } from '#model/grouped.ts'
 import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'
@@ -15,7 +15,7 @@ export interface TablePlace {
 
 const byCharacter = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
 
-/** All directories with a table's description, in the same order on every machine. */
+/** Sorted, so that their order is the same on every machine. */
 export const places: TablePlace[] = Object.keys(files)
   .map((file) => ({ route: file.slice('/app/'.length, -'/data.ts'.length), data: files[file]! }))
   .sort((a, b) => byCharacter(a.route, b.route))
@@ -24,7 +24,7 @@ const byRoute = new Map(places.map((place) => [place.route, place.data]))
 
 export const tableAt = (route: string): TableData | undefined => byRoute.get(route)
 
-/** The table of the lines that belong to the records of this directory, such as the articles of a delivery. */
+/** The table of the lines of these records, such as the articles of a delivery. */
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
 /** Several pages may describe the same table. Some write its name with stray blanks. */
@@ -32,10 +32,9 @@ const byTable = grouped(places, ({ data }) => data.tbname.trim())
 
 export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.trim()) ?? []
 
-/** The first directory that describes a table of this name. */
 export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim() ? placesOf(tbname)[0] : undefined)
 
-/** The fields that the pages of a table can show. Other fields of a record are read only by its own company. */
+/** The fields that the pages of a table can show. The server gives other fields only to the company of the record. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
@@ -44,11 +43,11 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
-/** The fields that tell a column's value. That of a sum also stands in `oldAccount`, and what is unpaid in `rest`. */
+/** The fields from which a reader learns the value: a sum also from `oldAccount`, and what is unpaid from `rest`. */
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** The fields that colleagues may read only if their position has rights to this table, or to one of `others`. */
+/** Fields that colleagues may read only with rights to this table, or to one of `others`. */
 export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
@@ -57,7 +56,7 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
   }))
 }
 
-/** Tells whether a visitor who was sent a link to a record sees one of its fields. */
+/** Tells for each field whether a visitor with a link to the record sees it. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
@@ -68,14 +67,12 @@ export function sharedFields(tbname: string): (field: string) => boolean {
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
 }
 
-/** What a visitor with a link sees of a record. */
 export function sharedPart(tbname: string, record: Doc): Doc {
   const isTold = sharedFields(tbname)
   return Object.fromEntries(Object.entries(record).filter(([field]) => isTold(field)))
 }
 
-/** What users read as the names of tables that have no page. */
-const unlisted: Record<string, string> = {
+const titlesWithoutPage: Record<string, string> = {
   T_config: '设置',
   T_formula: '公式',
   T_friendLog: '聊天记录',
@@ -85,16 +82,15 @@ const unlisted: Record<string, string> = {
 }
 
 export const titleOf = (tbname: string): string =>
-  placeOf(tbname)?.data.tb_options?.tbname ?? unlisted[tbname] ?? tbname
+  placeOf(tbname)?.data.tb_options?.tbname ?? titlesWithoutPage[tbname] ?? tbname
 
 const columns = new Map(
   [...byTable].map(([name, all]) => [name, all.flatMap(({ data }) => data.tb_options?.columns ?? [])]),
 )
 
-/** The columns of a table, from all its pages. */
 export const allColumns = (tbname: string): Column[] => columns.get(tbname.trim()) ?? []
 
-/** The lines of a record stand in `detail/` below its directory, which this finds: who may read it may read them. */
+/** Lines are described in `detail/`, below the directory of their records: who may read a record may read its lines. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>
   place.route.endsWith('/detail')
     ? places.find((one) => one.route === place.route.slice(0, -'/detail'.length))

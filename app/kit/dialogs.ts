@@ -3,16 +3,15 @@ import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 
-/** The user needs so many milliseconds to read a line. */
-const READ = 1000
-/** If messages follow each other too quickly to be read, so many are shown together. */
-const MOST_MESSAGES = 4
+const TIME_PER_LINE = 1000
+const LETTERS_PER_ROW = 16
+const MOST_TOGETHER = 4
 
-/** A user who taps a button again has read the messages that his last tap has brought: they are not repeated. */
+/** A user who taps a button has read the messages on the screen: they are not repeated with the next one. */
 if (typeof document !== 'undefined')
   document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forgetMessages(), true)
 
-/** Screen readers read out what appears in this element, which must be there before its first words. */
+/** Screen readers read out what appears in this element. It must be there before the first message. */
 let spoken: HTMLElement | undefined
 function placeReadAloud() {
   if (typeof document === 'undefined' || spoken?.isConnected) return spoken
@@ -24,39 +23,37 @@ function placeReadAloud() {
 placeReadAloud()
 
 function forgetMessages() {
-  last = NOTHING
+  onScreen = NOTHING
   unread = []
 }
 
 const NOTHING = { messages: [] as string[], readAt: 0 }
-/** `last`: the messages on the screen, and when the user will have read them. `unread`: those covered before that. */
-let last = NOTHING
+let onScreen = NOTHING
 let unread: string[] = []
 let extra = 0
 
-/** Shows a message. If it covers one that the user cannot have read yet, it shows the text of both. */
+/** Shows a message. If it covers one that the user cannot have read yet, both are shown. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
   keepUnread()
-  const messages = [...new Set([...unread, text])].slice(-MOST_MESSAGES)
+  const messages = [...new Set([...unread, text])].slice(-MOST_TOGETHER)
   const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
-  clearTimeout(patience)
+  clearTimeout(wayOutTimer)
   shown = undefined
   unread = []
-  last = { messages, readAt: Date.now() + READ * rowsOf(lines) }
+  onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // a repeated message would go when the first one does, unless its duration differs
+  // with the same duration, a repeated message would go when the first one does
   extra = 1 - extra
-  const duration = READ * (rowsOf(lines) + 1) + extra
+  const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extra
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
 }
 
-/** How many rows these lines fill on a phone, with 16 letters in each. */
-const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / 16), 0)
+const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / LETTERS_PER_ROW), 0)
 
 function keepUnread() {
-  if (Date.now() < last.readAt) unread = last.messages
-  last = NOTHING
+  if (Date.now() < onScreen.readAt) unread = onScreen.messages
+  onScreen = NOTHING
 }
 
 export interface Question {
@@ -64,20 +61,15 @@ export interface Question {
   content: string
   confirmText?: string
   cancelText?: string
-  /** False leaves only the confirming button. */
   showCancel?: boolean
-  /** The content is a list, with each item on a line of its own. */
   isList?: boolean
-  /** What a yes deletes for good. It stands below the question, and the confirming button is red. */
+  /** What is deleted for good if the user agrees: it stands below the question, and the button is red. */
   loses?: string
 }
 
 let asked: Promise<unknown> = Promise.resolve()
 
-/**
- * Asks the user. Resolves true for the confirming button, false for the other one, and nothing if he goes back. A
- * second question waits until the first is answered.
- */
+/** Asks the user, after any earlier question. True for the confirming button, undefined if he goes back. */
 export function modal(question: Question): Promise<boolean | undefined> {
   const answer = asked.then(() => ask(question))
   asked = answer
@@ -103,7 +95,7 @@ const ask = ({
     const answered = (isConfirmed?: boolean) => {
       isAsking = false
       removeEventListener('popstate', closed)
-      // the work that has asked the question goes on, and its waiting sign comes back
+      // the work that asked the question goes on, and its waiting sign comes back
       if (waiting) takeSignAway(waiting)
       resolve(isConfirmed)
     }
@@ -125,26 +117,21 @@ const ask = ({
     )
   })
 
-/** Work that the user waits for. `left` is called if he goes on with something else. */
+/** Work that the user waits for. It is over when it is done, or when he no longer waits for it. */
 interface Wait {
   text: string
   left: () => void
-  /** The earlier work whose sign is covered by this one's. */
+  /** Earlier work, whose sign this one covers. */
   below?: Wait
-  /** It is done, or the user has gone on with something else. */
   isOver: boolean
 }
 
-/** The work whose sign can be seen. */
 let shown: Wait | undefined
 
-/** Changes the words of the waiting sign; without a text the first ones come back. */
+/** Changes the text of the waiting sign, to say how far an upload is. Without a text the first one comes back. */
 export type Say = (text?: string) => void
 
-/**
- * Shows the waiting sign until the work is done. The work may `say` how far it is. If it takes long, the sign lets the
- * user go on with something else: `left` is called, and the work continues without a sign.
- */
+/** Shows the waiting sign until the work is done, or until the user taps it away: he can do so after ten seconds. */
 export async function waitFor<T>(
   work: Promise<T> | ((say: Say) => Promise<T>),
   text = '加载中...',
@@ -165,19 +152,18 @@ export async function waitFor<T>(
   }
 }
 
-/** In so many milliseconds most answers are there, and a sign would only flicker. */
-const SOON = 400
+const QUICK = 400
 
-/** Shows the waiting sign only if the work takes longer. Resolves nothing if the user goes on with something else. */
+/** Shows the waiting sign only for slow work, so that it does not flicker. Undefined if the user no longer waits. */
 export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   let leave = () => {}
   const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
   const answer = Promise.race([work, left])
-  const timer = setTimeout(() => waitFor(answer, undefined, leave).catch(() => {}), SOON)
+  const timer = setTimeout(() => waitFor(answer, undefined, leave).catch(() => {}), QUICK)
   return answer.finally(() => clearTimeout(timer))
 }
 
-/** Takes the waiting sign away, since the user goes on with something else. Returns whether there was one. */
+/** The user no longer waits, and does something else. Returns whether there was a waiting sign. */
 export function stopWaiting(): boolean {
   const waiting = shown
   takeSignAway()
@@ -188,16 +174,15 @@ export function stopWaiting(): boolean {
   return Boolean(waiting)
 }
 
-/** After so many milliseconds the user can tap the sign away and do something else. */
-const PATIENCE = 10_000
-let patience: ReturnType<typeof setTimeout>
+const WAY_OUT_AFTER = 10_000
+let wayOutTimer: ReturnType<typeof setTimeout>
 
 function showSign(wait: Wait) {
   if (isAsking || wait.isOver) return
   keepUnread()
   shown = wait
-  clearTimeout(patience)
-  patience = setTimeout(offerWayOut, PATIENCE, wait)
+  clearTimeout(wayOutTimer)
+  wayOutTimer = setTimeout(offerWayOut, WAY_OUT_AFTER, wait)
   showLoadingToast({ message: wait.text, teleport: placeReadAloud(), duration: 0, forbidClick: true })
 }
 
@@ -208,11 +193,11 @@ function offerWayOut(wait: Wait) {
   showLoadingToast({ message, teleport: placeReadAloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/** Takes the sign away, or shows that of the work `below`. A message that the sign has covered comes back. */
+/** Takes the sign away, or goes back to that of earlier work. Then messages that the sign has covered return. */
 function takeSignAway(below?: Wait) {
   while (below?.isOver) below = below.below
   if (below) return showSign(below)
-  clearTimeout(patience)
+  clearTimeout(wayOutTimer)
   if (shown) closeToast()
   shown = undefined
   tellUnread()

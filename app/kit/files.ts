@@ -3,7 +3,7 @@ import { FILES } from '#model/files.ts'
 import { showQuestion } from './question.ts'
 import { system } from './bridge.ts'
 import { emit } from './bus.ts'
-import { CloudError, identity } from './cloud.ts'
+import { CloudError, identityHeaders } from './cloud.ts'
 import { onServer } from './server.ts'
 import { fetchWhole } from './fetch-whole.ts'
 
@@ -43,7 +43,7 @@ function choose(settings: { multiple: boolean; accept: string }, fromCamera = fa
 export function upload(file: Blob, name: string, progress: (part: number) => void = () => {}): Promise<string> {
   const request = new XMLHttpRequest()
   request.open('POST', onServer(`${FILES}?name=${encodeURIComponent(name)}`))
-  for (const [header, value] of Object.entries(identity())) request.setRequestHeader(header, value)
+  for (const [header, value] of Object.entries(identityHeaders())) request.setRequestHeader(header, value)
   request.setRequestHeader('content-type', 'application/octet-stream')
   return new Promise((resolve, reject) => {
     const failed = () => reject(new CloudError('连接失败，请检查网络！', 0))

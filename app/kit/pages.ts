@@ -1,8 +1,4 @@
-/**
- * Going from page to page. Each history entry knows the depth of its page, so that all back keys close the same pages.
- * A phone may end the app in the background: the older entries are still there at its next start, and going back opens
- * their pages again.
- */
+/** Opens and closes pages in step with the browser's history, in which each entry holds the depth of its page. */
 import { parseAddress, writeAddress } from './address.ts'
 import type { Address } from './address.ts'
 import { modal } from './dialogs.ts'
@@ -28,33 +24,31 @@ import { hasUnsavedAbove, mayClose, warnBeforeUnload } from './unsaved.ts'
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
 
-/** If the browser has not moved in its history within so many milliseconds, it has lost the entry. */
 const LOST = 1000
 
 let queue: Promise<unknown> = Promise.resolve()
-/** Set while the app itself moves through the history: the next `popstate` is then not the user's. */
-let expected: (() => void) | undefined
+/** Set while the app itself moves through the history: the next `popstate` then does not come from the user. */
+let endOwnMove: (() => void) | undefined
 let opening: { url: string; done: Promise<boolean> } | undefined
-/** `moves`: how often the user has gone back or forward in the history. `asked`: that number at the tap now served. */
-let moves = 0
-let asked = 0
+let userMoves = 0
+let movesAtTap = 0
 
 export async function startPages(kit: PageKit) {
   usePages(kit)
-  addEventListener('popstate', moved)
+  addEventListener('popstate', onUserMove)
   addEventListener('beforeunload', warnBeforeUnload)
   const address = parseAddress(location.hash)
   await inTurn(() => openFirst(kit.has(address.route) ? address : { route: kit.entry, options: {} }))
 }
 
 /** Opens a page on top of the others. False if it did not load, or if the user has gone elsewhere meanwhile. */
-export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean> {
-  // the user taps again while the page is loading: it is opened only once
+export function navigateTo(url: string, tellOpener?: Page['tellOpener']): Promise<boolean> {
+  // the user taps twice: the page is opened once
   if (opening?.url === url) return opening.done
-  const done = inPlaceOfLast(async () => {
+  const done = inPlaceOfLoading(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
-    const page = await makePage(address, heard)
+    const page = await makePage(address, tellOpener)
     if (!page || isOvertaken()) return false
     pushPage(page)
     return true
@@ -67,7 +61,7 @@ export function navigateTo(url: string, heard?: Page['heard']): Promise<boolean>
 
 /** Opens a page in place of the one in front. A tab page stays below it. */
 export const redirectTo = (url: string) =>
-  inPlaceOfLast(async () => {
+  inPlaceOfLoading(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
     const page = await makePage(address)
@@ -80,11 +74,11 @@ export const redirectTo = (url: string) =>
     return true
   })
 
-export const switchTab = (url: string) => inPlaceOfLast(() => showTab(parseAddress(url)))
+export const switchTab = (url: string) => inPlaceOfLoading(() => showTab(parseAddress(url)))
 
 /** Goes back `count` pages, or to the first one. Resolves false if that is in front already. */
 export const navigateBack = (count = 1) =>
-  inPlaceOfLast(async () => {
+  inPlaceOfLoading(async () => {
     const here = depth()
     const to = Math.max(here - count, 0)
     if (to === here) return false
@@ -94,13 +88,13 @@ export const navigateBack = (count = 1) =>
     return true
   })
 
-/** For what the app does by itself, such as leaving a saved form: it waits until no page is loading any more. */
+/** For steps that the app takes by itself, such as leaving a saved form: pages that the user asked for come first. */
 export async function whenNothingLoads(work: () => unknown) {
   for (let last; last !== queue;) await (last = queue)
   await work()
 }
 
-/** Closes the page in front. If the user has started the app at its address, none lies below: the first tab opens. */
+/** Closes the page in front. If none lies below, since the user has started the app there, the first tab opens. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
 export function restart() {
@@ -108,34 +102,32 @@ export function restart() {
   location.reload()
 }
 
-/** The user no longer wants a page that is still loading; if he taps for it again, it is opened anew. */
 export function cancelOpening() {
   opening = undefined
   stopLoading()
 }
 
-/** The user's newest tap counts: a page that is still loading after an earlier one is given up. */
-function inPlaceOfLast<T>(work: () => Promise<T>): Promise<T> {
+/** Only the user's last tap counts: a page that is still loading after an earlier tap is given up. */
+function inPlaceOfLoading<T>(work: () => Promise<T>): Promise<T> {
   cancelOpening()
   return inTurn(work)
 }
 
 /** Runs one navigation after the other: the browser's history answers late, and would mix up two of them. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const before = moves
+  const before = userMoves
   opening = undefined
   const result = queue.then(() => {
-    asked = before
+    movesAtTap = before
     return work()
   })
   queue = result.catch((error) => console.error(error))
   return result
 }
 
-/** The user has moved through the history since he asked for the page, and no longer wants it. */
-const isOvertaken = () => moves !== asked
+/** The user has gone back or forward since he asked for the page, and no longer wants it. */
+const isOvertaken = () => userMoves !== movesAtTap
 
-/** The app cannot do without its first page, and asks for it until it comes. */
 async function openFirst(address: Address) {
   let page = await makePage(address)
   while (!page) {
@@ -172,7 +164,7 @@ async function showTab(address: Address, above = depth()) {
   return true
 }
 
-/** The history has moved to this depth. Shows the page there, and makes it anew if it is no longer open. */
+/** Shows the page of this depth. If the phone has ended the app meanwhile, it is no longer open, and made anew. */
 async function showDepth(to: number, address: Address) {
   const here = depth()
   if (closeTo(to)) return topPage()?.run?.('onShow')
@@ -186,29 +178,29 @@ async function showDepth(to: number, address: Address) {
   page.run?.('onShow')
 }
 
-/** Moves through the browser's history, and resolves when it has arrived, or after `LOST`. */
+/** Resolves when the browser has moved in its history, or after `LOST`: if it has lost the entry, it never says so. */
 const moveHistory = (steps: number) =>
   new Promise<void>((resolve) => {
     const arrived = () => {
-      expected = undefined
+      endOwnMove = undefined
       forget()
       // other listeners get the same event, and would close a question that is asked now
       later(0, resolve)
     }
     const forget = later(LOST, arrived)
-    expected = arrived
+    endOwnMove = arrived
     history.go(steps)
   })
 
 type Entry = { depth?: number } | null
 
 /** The user has pressed the back or forward key, or typed an address. */
-function moved({ state }: PopStateEvent) {
-  if (expected) return expected()
+function onUserMove({ state }: PopStateEvent) {
+  if (endOwnMove) return endOwnMove()
   const to = (state as Entry)?.depth
-  // an address typed by the user has no depth: it opens a page, and what is loading is not given up for it
+  // a typed address has no depth: it opens one more page, also while another one is loading
   if (topPage() && to !== undefined && to !== depth()) {
-    moves++
+    userMoves++
     cancelOpening()
   }
   const covered = hasPopup()
@@ -220,10 +212,10 @@ function moved({ state }: PopStateEvent) {
     if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
     const there = to ?? here + 1
     const leadsToTab = to === undefined && isTab(address.route)
-    // the user has jumped forward over several entries, whose pages are not open: all others close
+    // the user has jumped forward over several entries: the pages between are not open, so all others close
     const stays = leadsToTab || there > here + 1 ? -1 : there
     if (hasUnsavedAbove(stays)) {
-      // the browser has changed the address already: the page gets it back while the user is asked
+      // the browser already shows the new address: it goes back while the user is asked
       await moveHistory(here - there)
       if (!(await mayClose(stays)) || isOvertaken()) return
       await moveHistory(there - here)

@@ -1,11 +1,11 @@
-/** For users with a keyboard or a screen reader: an open popup keeps the focus, and gives it back when it closes. */
+/** For users with a keyboard or a screen reader: an open popup keeps the focus, and returns it when it closes. */
 
 /** A popup that is fading away no longer counts. */
 const shown = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
 export const isVisible = (element: Element) => element.getClientRects().length > 0
 
-/** While a popup is open, the back key closes it (`close-on-popstate`), and not the page below with what was typed. */
+/** While a popup is open, the back key closes only that (`close-on-popstate`), and not the page below. */
 export const hasPopup = () => frontPopup() !== undefined
 
 export const frontPopup = () =>
@@ -19,28 +19,25 @@ export const isInWheel = (element: Element) => element.matches('.van-picker-colu
 /** Focuses an element. A picker's wheel turns to its item by itself: the browser must not scroll it there as well. */
 export const focusOn = (element: HTMLElement) => element.focus({ preventScroll: isInWheel(element) })
 
-const canStop = (element: HTMLElement) =>
+const canTakeFocus = (element: HTMLElement) =>
   element.tabIndex >= 0 &&
   !element.matches(':disabled') &&
   isVisible(element) &&
   getComputedStyle(element).visibility === 'visible' &&
-  // of a wheel only the chosen item
+  // in a wheel only the chosen item
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
 
-/** Moves the focus to the popup's next or previous control; after the last one comes the first. */
 export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
-    canStop,
+    canTakeFocus,
   )
   const at = places.indexOf(document.activeElement as HTMLElement)
   const next = at < 0 && step < 0 ? places.at(-1) : places.at((at + step) % places.length)
   if (next) focusOn(next)
 }
 
-/** By popup: the element that had the focus before. */
-const openers = new WeakMap<Element, HTMLElement>()
-/** The open popups that have taken the focus. */
-const entered = new WeakSet<Element>()
+const focusBefore = new WeakMap<Element, HTMLElement>()
+const withFocus = new WeakSet<Element>()
 
 /** An open popup stops all touches, so that the page below does not scroll. Two fingers may still magnify the page. */
 export const allowPinches = () =>
@@ -53,58 +50,59 @@ export const allowPinches = () =>
     { capture: true, passive: true },
   )
 
-/** `isUsingKeyboard`: the user moves by keys. Otherwise no text field gets the focus back: a phone's keyboard would open. */
+/** A text field gets the focus back only from a user with a keyboard: otherwise the one on the screen would open. */
 export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')
     const isFromOutside = popup && relatedTarget && !popup.contains(relatedTarget as Node)
-    if (isFromOutside && !openers.has(popup)) openers.set(popup, relatedTarget as HTMLElement)
+    if (isFromOutside && !focusBefore.has(popup)) focusBefore.set(popup, relatedTarget as HTMLElement)
   })
-  const enterOnce = (popup: Node) => {
-    if (!(popup instanceof HTMLElement) || !popup.matches('.van-popup') || isClosed(popup) || entered.has(popup)) return
-    if (popup.matches('.van-toast')) return takeNoFocus(popup)
-    entered.add(popup)
+  const openOnce = (popup: Node) => {
+    if (!(popup instanceof HTMLElement) || !popup.matches('.van-popup') || isClosed(popup) || withFocus.has(popup))
+      return
+    if (popup.matches('.van-toast')) return leaveFocus(popup)
+    withFocus.add(popup)
     takeFocus(popup)
     const watch = new MutationObserver((changes) => {
-      // more has come into the open popup: the regions of the place picker, for example, are loaded late
-      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && prepare(popup))
+      // something was added to the open popup, such as the regions of the place picker, which are loaded late
+      if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && prepareControls(popup))
       watch.disconnect()
-      entered.delete(popup)
+      withFocus.delete(popup)
       giveFocusBack(popup, isUsingKeyboard())
     })
     watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
   }
-  // a popup that opens slides or fades in; when it is drawn for the first time, it is added to the page instead
+  // a popup is added to the page when it is first opened; later it only slides or fades in
   for (const begins of ['transitionrun', 'animationstart'])
-    addEventListener(begins, (event) => enterOnce(event.target as Node))
+    addEventListener(begins, (event) => openOnce(event.target as Node))
   new MutationObserver((changes) => {
-    for (const { addedNodes } of changes) addedNodes.forEach(enterOnce)
+    for (const { addedNodes } of changes) addedNodes.forEach(openOnce)
   }).observe(document.body, { childList: true })
 }
 
 const isClosed = (popup: HTMLElement) => popup.style.display === 'none' || popup.matches('[class*="-leave-active"]')
 
-/** A message is only read: it takes no focus. */
-function takeNoFocus(message: HTMLElement) {
+/** A message is only read, so it takes no focus. */
+function leaveFocus(message: HTMLElement) {
   message.removeAttribute('role')
   message.removeAttribute('tabindex')
 }
 
 function takeFocus(popup: HTMLElement) {
-  // a question may have opened over this popup already, and has the focus
+  // a question may have opened over this popup, and taken the focus
   if (!popup.contains(document.activeElement) && frontPopup() === popup) popup.focus({ preventScroll: true })
-  prepare(popup)
+  prepareControls(popup)
 }
 
-function prepare(popup: HTMLElement) {
-  nameForEars(popup)
+function prepareControls(popup: HTMLElement) {
+  labelForScreenReaders(popup)
   const wheel = popup.querySelector<HTMLElement>('.van-picker-column__item--selected')
   if (wheel && document.activeElement === popup) focusOn(wheel)
 }
 
 function giveFocusBack(popup: HTMLElement, isUsingKeyboard: boolean) {
-  const opener = openers.get(popup)
-  openers.delete(popup)
+  const opener = focusBefore.get(popup)
+  focusBefore.delete(popup)
   const { activeElement } = document
   const isTaken = activeElement !== document.body && !popup.contains(activeElement)
   if (isTaken || !opener || !isVisible(opener) || (opener.matches(':read-write') && !isUsingKeyboard)) return
@@ -113,9 +111,8 @@ function giveFocusBack(popup: HTMLElement, isUsingKeyboard: boolean) {
 
 const titles = 'h1, h2, h3, .van-picker__title, .van-dialog__header, .van-dialog__message, .van-action-sheet__header'
 
-/** Tells screen readers what the popup is: its title, or what has opened it. */
-function nameForEars(popup: HTMLElement) {
-  const title = popup.querySelector(titles) ?? openers.get(popup)
+function labelForScreenReaders(popup: HTMLElement) {
+  const title = popup.querySelector(titles) ?? focusBefore.get(popup)
   popup.setAttribute('aria-label', title?.getAttribute('aria-label') || title?.textContent!.trim() || '选择')
   popup.setAttribute('aria-modal', 'true')
   for (const wheel of popup.querySelectorAll('.van-picker-column__wrapper')) wheel.setAttribute('role', 'group')

@@ -1,31 +1,25 @@
-/**
- * A user who thinks that nothing happens taps again, and means the same thing. If something else has come under his
- * finger meanwhile, he has not read it yet: the second tap must not store, empty, choose or close it.
- */
+/** A user who thinks that nothing has happened taps again. That tap must not press what has come there meanwhile. */
 import type { Directive } from 'vue'
 import { later } from './life.ts'
 
-/** Two taps within so many pixels are in one place. */
-const NEAR = 24
-/** The milliseconds that a user needs to read something new, and to recognise something that he expects. */
-const UNREAD = 1500
-const UNSEEN = 1000
-/** Until something has stood there for so many milliseconds, no user has noticed it. */
-const SUDDEN = 250
-/** How often the app looks at the place of the last tap, and for how long: a slow network takes its time. */
-const OFTEN = 100
-const LONG = 20_000
+const SAME_PLACE = 24
+const TIME_TO_READ = 1500
+const TIME_TO_RECOGNISE = 1000
+const TIME_TO_NOTICE = 250
+/** How often, and how long, the app watches the place of a tap: in a slow network a page comes late. */
+const WATCH_EVERY = 100
+const WATCH_FOR = 20_000
 
-/** What a second tap must not press. `data-decides` adds an element; `data-leads` excepts a button that only opens. */
+/** What a second tap must not press. `data-decides` adds an element, `data-leads` excepts a button that only opens. */
 const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
 /** The user knows these at a glance: the grey around a popup, an arrow that closes a list, and rows to choose from. */
 const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
-/** What a user takes for one thing. So is a whole wheel of a picker, whichever of its items lies under his finger. */
+/** What the user sees as one thing: he means all of it, whichever part he taps. So it is with the wheel of a picker. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** What the user means by a tap: an element, or a text that several share, as all back arrows do by `data-means`. */
+/** What the user has tapped: an element, or a text that similar ones share, as all back arrows do (`data-means`). */
 type Thing = Element | string | null
 
 interface Tap {
@@ -33,11 +27,10 @@ interface Tap {
   y: number
   at: number
   thing: Thing
-  /** All elements that lay under the finger, also those that something covered. */
+  /** All elements under the finger, also the covered ones. */
   seen: Element[]
-  /** What lies there now, and since when. */
-  now: Thing
-  since: number
+  thingNow: Thing
+  changedAt: number
 }
 
 let last: Tap | undefined
@@ -63,12 +56,11 @@ export function ignoreSecondTaps() {
     event.preventDefault()
   }
   addEventListener('pointerdown', touched, true)
-  // the browser reports this when the user begins to scroll
-  addEventListener('pointercancel', forget, true)
   // a `mousedown` would take the focus from the field in which the user is typing
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
-  // a user who types or turns the wheel of his mouse has looked
+  // a user who scrolls (`pointercancel`, `wheel`) or types has looked
+  addEventListener('pointercancel', forget, true)
   addEventListener('input', forget, true)
   addEventListener('wheel', forget, { capture: true, passive: true })
 }
@@ -76,28 +68,30 @@ export function ignoreSecondTaps() {
 function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEvent): boolean {
   look()
   const touched = target as Element
-  if (tap.now === tap.thing || thingOf(touched) === tap.thing) return false
-  if (Math.hypot(clientX - tap.x, clientY - tap.y) > NEAR) return false
-  // the difference is below zero if the thing has come since the finger went down
-  const isNewerThan = (wait: number) => timeStamp - tap.since < wait
-  if (touched.closest(decidesSoon)) return isNewerThan(UNSEEN)
+  if (tap.thingNow === tap.thing || thingOf(touched) === tap.thing) return false
+  if (Math.hypot(clientX - tap.x, clientY - tap.y) > SAME_PLACE) return false
+  // below zero if the thing has come since the finger went down
+  const isNewerThan = (wait: number) => timeStamp - tap.changedAt < wait
+  if (touched.closest(decidesSoon)) return isNewerThan(TIME_TO_RECOGNISE)
   if (!touched.closest(decides)) return false
-  // a popup has closed, and what it covered is known to the user
-  return tap.seen.includes(touched) ? isNewerThan(UNSEEN) || timeStamp - tap.at < UNREAD : isNewerThan(UNREAD)
+  // a popup has closed, and the user knows what it covered
+  return tap.seen.includes(touched)
+    ? isNewerThan(TIME_TO_RECOGNISE) || timeStamp - tap.at < TIME_TO_READ
+    : isNewerThan(TIME_TO_READ)
 }
 
 function remember({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
   forget()
   const thing = thingOf(target as Element)
-  last = { x, y, at, thing, seen: document.elementsFromPoint(x, y), now: thing, since: at }
-  watching = setInterval(look, OFTEN)
+  last = { x, y, at, thing, seen: document.elementsFromPoint(x, y), thingNow: thing, changedAt: at }
+  watching = setInterval(look, WATCH_EVERY)
 }
 
 function look() {
   const at = performance.now()
-  const now = thingOf(document.elementFromPoint(last!.x, last!.y))
-  if (now !== last!.now) Object.assign(last!, { now, since: at })
-  else if (at - last!.at > LONG) forget()
+  const thingNow = thingOf(document.elementFromPoint(last!.x, last!.y))
+  if (thingNow !== last!.thingNow) Object.assign(last!, { thingNow, changedAt: at })
+  else if (at - last!.at > WATCH_FOR) forget()
 }
 
 function forget() {
@@ -120,7 +114,7 @@ export const pauseTaps: Directive<HTMLElement, unknown, 'new'> = (element, { val
   if (value === oldValue || (oldValue === undefined && !modifiers.new)) return
   values.set(element, value)
   element.dataset.new = ''
-  later(SUDDEN, () => {
+  later(TIME_TO_NOTICE, () => {
     if (values.get(element) === value) delete element.dataset.new
   })
 }

@@ -1,4 +1,4 @@
-/** The open pages: the tab pages, and those over the tab in front. */
+/** The open pages: the tab pages that the user has seen, and those that he has opened over the tab in front. */
 import { markRaw, reactive, shallowReactive } from 'vue'
 import type { Component } from 'vue'
 import { writeAddress } from './address.ts'
@@ -9,8 +9,7 @@ import { modal, toast, waitBriefly } from './dialogs.ts'
 export interface Page extends Address {
   key: number
   component: Component
-  /** Gets what the page sends to the one that has opened it. */
-  heard?: (event: string, payload: unknown) => void
+  tellOpener?: (event: string, payload: unknown) => void
   /** Calls a hook of the page, such as `onShow`. Undefined until the user has first seen the page. */
   run?: (hook: string, ...args: unknown[]) => unknown
 }
@@ -20,7 +19,6 @@ export interface PageWindow {
   navigationStyle?: 'custom'
   enablePullDownRefresh?: boolean
   navigationBarTitleText?: string
-  /** Uses all of a wide screen. */
   wide?: boolean
 }
 
@@ -29,13 +27,11 @@ export interface Tab {
   label: string
   icon: string
   selectedIcon: string
-  /** The number on the tab: what waits there for the user. */
   count?: () => number
 }
 
 export interface PageKit {
   has: (route: string) => boolean
-  /** Undefined if there is no such page. */
   load: (route: string) => Promise<Component> | undefined
   window: (route: string) => PageWindow
   tabs: Tab[]
@@ -44,10 +40,10 @@ export interface PageKit {
 
 let kit: PageKit
 let lastKey = 0
-/** How many history entries lie below the first open page: some if the app was reloaded while a later page was open. */
-let first = 0
+/** Some if the app was reloaded while a later page was open: its older pages are only in the history. */
+let entriesBelow = 0
 
-/** `tabPages` are the tab pages opened so far, `over` the pages above the tab in front. */
+/** `over` are the pages above the tab in front. */
 export const shown = reactive({ tab: '' })
 export const tabPages = shallowReactive(new Map<string, Page>())
 export const over = shallowReactive<Page[]>([])
@@ -68,10 +64,10 @@ export const pageStack = (): Page[] => [...(tabPages.has(shown.tab) ? [tabPages.
 export const topPage = (): Page | undefined => pageStack().at(-1)
 
 /** How many history entries lie below that of the page in front. */
-export const depth = () => first + pageStack().length - 1
+export const depth = () => entriesBelow + pageStack().length - 1
 
-/** Loads a page. Undefined if that fails, which the user is told, or if he no longer waits for it. */
-export async function makePage(address: Address, heard?: Page['heard']): Promise<Page | undefined> {
+/** Loads a page. Undefined if it does not come, which the user is told, or if he no longer waits for it. */
+export async function makePage(address: Address, tellOpener?: Page['tellOpener']): Promise<Page | undefined> {
   const file = kit.load(address.route)
   if (!file) {
     console.error('no such page', address.route)
@@ -80,17 +76,16 @@ export async function makePage(address: Address, heard?: Page['heard']): Promise
   }
   try {
     const component = await whileWanted(file.catch((error) => loadAgain(address.route, error)))
-    if (component) return { ...address, heard, key: ++lastKey, component: markRaw(component) }
+    if (component) return { ...address, tellOpener, key: ++lastKey, component: markRaw(component) }
   } catch (error: any) {
     console.error(error)
-    // without a network the user is told; he can tap again
     if (error.status === 0 || !(await isServerReachable())) toast('加载失败，请检查网络！')
     else await offerNewest(address)
   }
   return undefined
 }
 
-/** Asks once more for a page's file that got lost, unless the phone has no network: then the error's status is 0. */
+/** Asks a second time for a page's file. Without a network it fails, with the status 0. */
 async function loadAgain(route: string, error: any): Promise<Component> {
   if (error.status !== 0 && (await isServerReachable())) return kit.load(route)!
   throw Object.assign(error, { status: 0 })
@@ -98,10 +93,9 @@ async function loadAgain(route: string, error: any): Promise<Component> {
 
 let stopWanting = () => {}
 
-/** The user no longer waits for the page that is loading. The app's first page is loaded all the same. */
+/** The user no longer waits for a page. The app's first page goes on loading. */
 export const stopLoading = () => void (topPage() && stopWanting())
 
-/** Undefined if the user no longer waits for it. */
 function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
   const left = new Promise<undefined>((resolve) => (stopWanting = () => resolve(undefined)))
   const page = Promise.race([file, left])
@@ -109,7 +103,7 @@ function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
   return topPage() ? waitBriefly(page) : page
 }
 
-/** The server is there, but no longer has the page's file: there is a newer version of the app. */
+/** The server has a newer version of the app, without the file of this page: the app must be reloaded. */
 async function offerNewest(address: Address) {
   const content = '应用已更新，重新打开后才能继续'
   if (!(await modal({ content, confirmText: '重新打开' }))) return
@@ -117,9 +111,8 @@ async function offerNewest(address: Address) {
   location.reload()
 }
 
-/** Begins a new stack with this page, which is at this depth of the history. */
-export function beginStack(page: Page, at: number) {
-  first = at
+export function beginStack(page: Page, newDepth: number) {
+  entriesBelow = newDepth
   over.splice(0)
   shown.tab = isTab(page.route) ? page.route : ''
   if (shown.tab) tabPages.set(page.route, page)
@@ -131,7 +124,7 @@ export const pagesOver = (to: number): Page[] => over.slice(Math.max(to + over.l
 
 /** Closes the pages above a depth. False if the page of that depth is not open. */
 export function closeTo(to: number): boolean {
-  if (to < first || to > depth()) return false
+  if (to < entriesBelow || to > depth()) return false
   over.splice(over.length - pagesOver(to).length)
   return true
 }

@@ -16,7 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      this.$page.tell('someEvent', event)
+      this.$page.tellOpener('someEvent', event)
       if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
       else if (this.fa.tool.save) this.fa.tool.save.check = true
     },
