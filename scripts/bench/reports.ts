@@ -6,7 +6,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import home from '#app/pages/tabbar/tabbar-1/data.ts'
-import { customersOf, outputOf, monthlySums } from '#app/pages/tabbar/tabbar-1/reports.requests.ts'
+import { salesByCustomer, pieceWork, monthlySums } from '#app/pages/tabbar/tabbar-1/reports.requests.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
 import { readSettings } from '#cloud/settings.ts'
@@ -49,7 +49,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   const tables = home.mainData.flatMap((tile) =>
     'tbname' in tile ? [monthlySums(tile.tbname, tile.noCol, gid, time)] : [],
   )
-  const requests = { sums: tables, output: [outputOf(gid, time)], customers: [customersOf(gid)] }
+  const requests = { sums: tables, output: [pieceWork(gid, time)], customers: [salesByCustomer(gid)] }
   const all = { ...requests, 'all together': Object.values(requests).flat() }
   for (const [title, asked] of Object.entries(all)) {
     const times: number[] = []

@@ -38,7 +38,7 @@ export default {
   ],
   valueType: valueTypes(),
   dataConfig: dataSource(),
-  // the list page has no common page data: what it needs of that stands here
+  // values that other pages take from com.ts
   M_action: 'ChaXun',
   page: 1,
   pageSize: 10,

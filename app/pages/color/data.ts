@@ -23,7 +23,6 @@ export default {
     ...sheet(),
     columns,
     listMode: [
-      // Colour cards keep no pictures: each shows the one for records without any.
       slot('主图', '图片', 'images'),
       slot('主题', '潘通号', 'pantoneC'),
       slot('图标', '', ''),

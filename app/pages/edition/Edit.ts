@@ -1,10 +1,10 @@
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
-import { running } from './running.calc.ts'
+import { newVersion } from './new-version.calc.ts'
 
 export default editPage(data, {
   save: 'checked',
   start(fa, opid) {
-    if (opid === 'id') Object.assign(fa.Col, running())
+    if (opid === 'id') Object.assign(fa.Col, newVersion())
   },
 })

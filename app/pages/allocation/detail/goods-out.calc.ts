@@ -1,4 +1,4 @@
-/** The column designer tries out lines of goods, with the prices and formulas of the lines of deliveries. */
+/** Lines of goods for trying out the column designer. Prices and formulas are those of delivery lines. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { emptyRecord } from '#app/words/heads.ts'

@@ -1,4 +1,4 @@
-/** Keeps the last figures for the next start. They are shown only to the same user in the same company. */
+/** Keeps the figures of the home tab on the phone. At the next start the user sees them until the new ones are there. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { ACTIVE_COMPANY } from '#app/common/session/company.ts'
@@ -13,13 +13,13 @@ export interface Screen {
   gid: string
   company: string
   figures?: Figures
-  /** The numbers on the tiles, by the tiles' names. */
+  /** The number on each tile, by the tile's name. */
   counts: Record<string, number>
-  predicted?: Predicted
+  predicted?: ExpectedPay
 }
 
 /** The user's expected pay for a month; null for none. */
-export interface Predicted {
+export interface ExpectedPay {
   salaryDate: string
   line: Doc | null
 }

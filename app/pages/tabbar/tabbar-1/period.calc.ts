@@ -1,4 +1,4 @@
-/** The month of the personal overview, with its first and last moment. */
+/** The month whose pay the user sees on the home tab. */
 import { chinaParts, chinaTime, DAY, now, startOfChinaDay } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 
@@ -13,25 +13,22 @@ const SECOND = 1000
 
 export const labelOf = (time: number) => formatDate(time, 'YYYY-MM').data!
 
-/** The first moment of a month: of that of `time`, or of the one that is `away` months later. */
-export function monthFrom(time: number, away = 0) {
+export function startOfMonth(time: number, monthsLater = 0) {
   const { year, month } = chinaParts(time)
-  return chinaTime(year, month + away)
+  return chinaTime(year, month + monthsLater)
 }
 
 const endOfToday = () => startOfChinaDay(now()) + DAY - SECOND
-const endOfMonth = (time: number) => monthFrom(time, 1) - SECOND
+const endOfMonth = (time: number) => startOfMonth(time, 1) - SECOND
 
-/** Up to the end of today. */
 export const currentMonth = (): Period => ({
   salaryDate: labelOf(now()),
-  startDate: monthFrom(now()) + SECOND,
+  startDate: startOfMonth(now()) + SECOND,
   endDate: endOfToday(),
 })
 
-/** One month on or back, but not into the future. */
 export function stepped(period: Period, away: 1 | -1): Period {
-  const startDate = monthFrom(period.startDate, away)
+  const startDate = startOfMonth(period.startDate, away)
   return startDate < now() ? { salaryDate: labelOf(startDate), startDate, endDate: endOfMonth(startDate) } : period
 }
 

@@ -1,4 +1,4 @@
-/** Turns a company's sums into its tiles and charts. */
+/** Turns a company's sums into the tiles and charts of the home tab. */
 import { difference, product, quotient, round, sum, toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { ChartDescriptor } from '#app/components/dataChart/chart.ts'
@@ -29,7 +29,6 @@ const total = (values: unknown[]) => values.reduce<number>((before, value) => su
 const [INCOME, EXPENSES] = ['收入', '开支']
 const BEST_SHOWN = 5
 
-/** One value for each month, 0 for those without records. */
 export const byMonth = (rows: Doc[], months: string[]) =>
   rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
 
@@ -63,7 +62,6 @@ export function bestCustomers(rows: Doc[]) {
   ]
 }
 
-/** Large sums are shown in ten thousands, or in hundreds of millions. */
 function unitFor(values: number[]) {
   const most = Math.max(0, ...values)
   const [unit, by] = most >= 1e8 ? ['亿', 1e8] : most >= 1e5 ? ['万', 1e4] : ['元', 1]
@@ -74,13 +72,12 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
-/** Shown above the tiles, since only the balance has its unit. Empty for the yuan. */
+/** For the line above the tiles, of which only the balance shows its unit. */
 export function largeUnit(figures: Figures) {
   const { unit } = unitOfSums(figures)
   return unit === '元' ? '' : `${unit}元`
 }
 
-/** The tiles that the user may see, with their totals over the months. */
 export function tilesOf(tiles: ReportTile[], figures: Figures) {
   const { sums } = figures
   const { unit, scaled } = unitOfSums(figures)

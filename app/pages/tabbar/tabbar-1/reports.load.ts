@@ -5,10 +5,10 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { mayLook } from '#app/common/page/rights.ts'
 import { bestCustomers, byMonth, outputByStaff, soldFor } from './reports.calc.ts'
 import type { Figures, ReportTile } from './reports.calc.ts'
-import { customersOf, monthsUpTo, outputOf, monthlySums } from './reports.requests.ts'
+import { salesByCustomer, monthsUpTo, pieceWork, monthlySums } from './reports.requests.ts'
 
 /** A user who may see all three tables gets the chart of what each worker's goods were sold for. */
-const WORK = ['T_work', 'T_staff', 'T_outProduct']
+const TABLES_OF_OUTPUT = ['T_work', 'T_staff', 'T_outProduct']
 
 export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   const { gid } = da
@@ -20,10 +20,10 @@ export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   ]
   const [sums, output, customers] = await Promise.all([
     Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),
-    WORK.every(mayLook)
-      ? rowsOf(outputOf(gid, time)).then((work) => outputByStaff(work.map(soldFor), months))
+    TABLES_OF_OUTPUT.every(mayLook)
+      ? rowsOf(pieceWork(gid, time)).then((work) => outputByStaff(work.map(soldFor), months))
       : undefined,
-    mayLook('T_outProduct') ? rowsOf(customersOf(gid)).then(bestCustomers) : undefined,
+    mayLook('T_outProduct') ? rowsOf(salesByCustomer(gid)).then(bestCustomers) : undefined,
   ])
   return { months, sums: Object.fromEntries(sums), output, customers }
 }

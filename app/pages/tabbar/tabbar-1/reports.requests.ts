@@ -1,7 +1,7 @@
 /** The requests of the home tab's reports. Months begin at midnight in China. */
 import { dueIn, leftIn, OPEN } from '#model/open.ts'
 import type { Datar, Filter } from '#model/request.ts'
-import { labelOf, monthFrom } from './period.calc.ts'
+import { labelOf, startOfMonth } from './period.calc.ts'
 
 type Request = Partial<Datar> & { tbname: string }
 
@@ -10,16 +10,16 @@ const EIGHT_HOURS = 28_800_000
 /** More customers than any company has: the chart adds up all of them. */
 const ALL = 1_000_000
 
-/** The first moments of the six months up to that of `time`, oldest first. */
-const starts = (time: number) => Array.from({ length: MONTHS_SHOWN }, (_, at) => monthFrom(time, at + 1 - MONTHS_SHOWN))
+const startsOfMonths = (time: number) =>
+  Array.from({ length: MONTHS_SHOWN }, (_, at) => startOfMonth(time, at + 1 - MONTHS_SHOWN))
 
-export const monthsUpTo = (time: number) => starts(time).map(labelOf)
+export const monthsUpTo = (time: number) => startsOfMonths(time).map(labelOf)
 
-const within = (time: number): Filter => ({ $gte: starts(time)[0], $lt: monthFrom(time, 1) })
+const within = (time: number): Filter => ({ $gte: startsOfMonths(time)[0], $lt: startOfMonth(time, 1) })
 
 const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
 
-/** The sum of a table's records by month; with `noCol`, the mark of settled records, what is left of the open ones. */
+/** With `noCol`, the field that marks settled records, only what is left of the open ones counts. */
 export const monthlySums = (tbname: string, noCol: string, gid: string, time: number): Request => ({
   tbname,
   M_action: 'ChaXunFLSUM',
@@ -29,7 +29,7 @@ export const monthlySums = (tbname: string, noCol: string, gid: string, time: nu
 })
 
 /** Each record of piece work with its month, its worker, its lines, and the delivery lines that they refer to. */
-export const outputOf = (gid: string, time: number): Request => ({
+export const pieceWork = (gid: string, time: number): Request => ({
   tbname: 'T_work',
   M_action: 'ChaXunSum',
   matchObj: { gid, register_date: within(time) },
@@ -47,8 +47,7 @@ export const outputOf = (gid: string, time: number): Request => ({
   pageSize: undefined,
 })
 
-/** The sales of each customer, the largest first. */
-export const customersOf = (gid: string): Request => ({
+export const salesByCustomer = (gid: string): Request => ({
   tbname: 'T_outProduct',
   M_action: 'ChaXunFLSUM',
   matchObj: { gid, register_date: { $ne: '' } },

@@ -5,7 +5,7 @@ import type { TileTab } from '#app/words/menus.ts'
 import type { Own } from '#model/page.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
 
-/** A tile's page and the option key that says how the page loads; a tap adds the company's id. */
+/** `target` is a page with its option, such as "stock/List?id". A tap on the tile adds the company's id. */
 const tile = (type: TileTab, cnName: string, target: string, picture: string): MenuEntry => ({
   type,
   cnName,

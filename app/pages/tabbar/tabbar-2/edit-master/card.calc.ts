@@ -3,7 +3,6 @@ import { isPartOfNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { cardOf } from '../msg-maste-rtest/shown.calc.ts'
 
-/** A new card begins with what the friend says of himself, and with two sample accounts. */
 export function cardFor(friend: Doc): Doc {
   const { nickname = '', username = '', birthday = '', telphone = '', city = '' } = friend
   return (

@@ -44,7 +44,7 @@ async function addContact(friend: Doc): Promise<string> {
   return added.id ? '添加成功' : '添加失败'
 }
 
-/** Only the company's founder can add staff: for other users it is not found. */
+/** Only the company's founder can add staff: for other users the server finds no such company. */
 async function addColleague(friend: Doc): Promise<string> {
   const { nickname_fid: id, nickname: name } = friend
   const matchObj = { _id: da.gid, uid: da.uid }

@@ -23,7 +23,6 @@ export const isKindShown = ({ state }: Doc, shown: Kind[]): boolean =>
 export const cardOf = ({ remark }: Doc): Doc | undefined =>
   Array.isArray(remark) && typeof remark[0] === 'object' ? remark[0] : undefined
 
-/** Phone number, city and last message. */
 export function friendLines(friend: Doc): unknown[] {
   const { telphone, city } = cardOf(friend) ?? friend
   const last = Array.isArray(friend.log) ? friend.log.at(-1) : undefined

@@ -42,7 +42,6 @@ export const sections = () => ({
 
 export type SectionName = keyof ReturnType<typeof sections>
 
-/** Friends are found among the friends only, and the user does not find himself. */
 export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter> {
   const contacts = (isWanted: (friend: Doc) => boolean) =>
     friends.filter((friend) => friend.nickname_fid && isWanted(friend)).map((friend) => friend.nickname_fid)

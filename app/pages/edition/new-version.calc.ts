@@ -1,8 +1,7 @@
 import { now } from '#model/clock.ts'
 import manifest from '#app/manifest.ts'
 
-/** The draft of a new version, with the values of the running one. */
-export const running = () => ({
+export const newVersion = () => ({
   appName: manifest.name,
   platformType: 'android',
   versionName: manifest.versionName,
