@@ -2,7 +2,7 @@
 import { sum, toNumber } from './amount.ts'
 import { chinaParts, chinaTime, DAY, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
-import { A_DAY, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
+import { DAY_SECONDS, isIn, punchesByDay, windowsOf, type Windows } from './shifts.ts'
 
 export interface Period {
   start: number
@@ -104,7 +104,7 @@ function minutesBeyond(grace: unknown, seconds: number) {
 /** The time of day of a punch, which may lie on the day before (below 0) or after (beyond 24:00). */
 function clockText(seconds?: number) {
   if (seconds === undefined) return ''
-  const clock = (seconds + A_DAY) % A_DAY
+  const clock = (seconds + DAY_SECONDS) % DAY_SECONDS
   const parts = [Math.floor(clock / 3600), Math.floor(clock / 60) % 60, clock % 60]
   return parts.map((part) => String(part).padStart(2, '0')).join(':')
 }

@@ -38,7 +38,7 @@ export const kindOfFile = (extension: string): ContentType =>
 export const shownAs = ({ contentType, content }: LogItem): ContentType =>
   contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
 
-export const spokenAs = (item: LogItem) =>
+export const previewOf = (item: LogItem) =>
   (item.fault ? '未发送：' : '') + (known.get(shownAs(item))?.words(String(item.content ?? '')) ?? '')
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)

@@ -15,7 +15,7 @@ export interface HelpChange extends Partial<HelpLine> {
 
 const line = (text: string): HelpLine => ({ text, show: true, disabled: false })
 
-export const firstLines = (kind: string): HelpLine[] => [
+export const defaultHelp = (kind: string): HelpLine[] => [
   line('长按顶部标题栏显示当前页帮助信息。'),
   line('点击顶部左1图标返回,左2图标返回主页,左3图标显示操作菜单,长按右1图标切换配置或搜索。'),
   line('点击漏斗进入高级筛选。'),

@@ -17,7 +17,7 @@ export const leftOf = (record: Doc, due: Due): unknown => record.rest ?? dueOf(r
 
 const fields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }
 
-export const restBeside = (record: Doc, field: string) =>
+export const restHint = (record: Doc, field: string) =>
   isPartlyBooked(record) && field === ('dueAmount' in record ? 'dueAmount' : 'quantity')
     ? `未结${plain(record.rest)}`
     : ''

@@ -1,7 +1,7 @@
 /** Reckons what a worker is paid, from attendance, wage scheme and piece work. */
 import { money, product, quotient, round, toNumber } from './amount.ts'
 import { daysOf, type Period } from './attendance.ts'
-import { daysEmployed, hasLeft, MONTH } from './pay-days.ts'
+import { paidDays, hasLeft, MONTH } from './pay-days.ts'
 import type { Doc } from './request.ts'
 
 const COMMISSION = '业务抽成'
@@ -15,10 +15,9 @@ export interface Policy {
   rounded: (amount: number) => number
 }
 
-/** How the firm pays its staff: each month counts as 30 days. */
 export const payRun: Policy = { days: () => MONTH, most: MONTH, rounded: (amount) => amount }
 
-/** What a worker reads on the home tab of his pay for a month: in whole yuan, for its days up to today. */
+/** What the home tab tells a worker of his pay for a month: in whole yuan, and only for the days up to today. */
 export const prediction: Policy = {
   days: (period) => daysOf(period).length,
   most: Infinity,
@@ -29,12 +28,12 @@ export interface Earned {
   period: Period
   /** His line of the attendance sheet; undefined when the sheet has none of him, false when there is no sheet. */
   attendance?: Doc | false
-  /** When he was seen last before the period, however long ago, and first after it. */
+  /** The last day with a punch before the period, however long ago, and the first one after it. */
   seenBefore?: number
   seenAfter?: number
-  /** Days on which he was not expected: the firm was closed, or he was on leave. */
+  /** Days on which the firm was closed, or he was on leave. */
   off?: number[]
-  /** What his piece work comes to, and everybody's together. */
+  /** The pay for his piece work, and for that of all workers. */
   work: number
   allWork: number
 }
@@ -42,9 +41,9 @@ export interface Earned {
 /** A worker who has left and earned nothing since gets no line. `staff` brings his wage scheme and its items. */
 export function payLine(staff: Doc, earned: Earned, policy: Policy): Doc | undefined {
   const { attendance, work, allWork } = earned
-  const days = daysEmployed(staff, earned, policy)
+  const days = paidDays(staff, earned, policy)
   if (hasLeft(staff) && !days && !work) return undefined
-  // a worker who has left is still paid for late piece work, but has no share in what the others make since
+  // a worker who has left is still paid for his piece work, but has no share in later sales
   const hasShare = !hasLeft(staff) || days > 0
   const item = hasShare && commissionOf(staff)
   const line = {
@@ -69,13 +68,13 @@ function daysShown(attendance: Earned['attendance'], days: number) {
 
 const forDays = (days: number, monthly: unknown) => money(quotient(product(monthly, days, 8), MONTH, 8))
 
-/** What the fixed and the guaranteed pay of a month come to for the days that were worked. */
+/** The fixed and the guaranteed pay for the days that were worked. */
 export function proRata({ bubbDays }: Doc, { salary, minSalary }: Doc): Doc {
   const days = Math.min(toNumber(bubbDays), MONTH)
   return { minimum: forDays(days, minSalary), lead: forDays(days, salary) }
 }
 
-/** What is earned counts up to the guaranteed pay; benefits, advances and the like come on top, with their sign. */
+/** If a worker has earned less than the guaranteed pay, he gets that. Benefits and advances are added to either. */
 export function payable({ lead, count, times, sales, after, subsidy, minimum, ...line }: Doc): number {
   const earned = Math.max(money(lead, count, times, sales, after, subsidy), toNumber(minimum))
   return money(earned, line.boon, line.lend, line.attendance, line.lastSurplus)

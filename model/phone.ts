@@ -1,19 +1,17 @@
-/** Numbers of mobile phones, as people write them and as phones copy them. */
 export const MOBILE_NUMBER = /^1[3-9]\d{9}$/
 export const isMobileNumber = (value: unknown) => MOBILE_NUMBER.test(String(value))
 
-/** Blanks, dashes, brackets, and invisible signs that come along from an address book. */
+/** Blanks, dashes, brackets, and invisible signs that are copied along from an address book. */
 const DECORATION = /[\s\-\u2010-\u2015().\u200b-\u200f\u202a-\u202e\u2060-\u2069]/g
 const CHINA = /^(\+|00)?86(?=1\d{10}$)/
-/** Characters of a number with all its decoration: a longer text is something else. */
 const LONGEST = 100
 
-/** "+86 130 0000 0002" is 13000000002. What is no mobile number, or not yet, stays as it was typed. */
+/** Reads "+86 130 0000 0002" as 13000000002. Any other text stays as the user has typed it. */
 export function phoneOf<Typed>(typed: Typed): Typed | string {
   if (typeof typed !== 'string' || typed.length > LONGEST) return typed
   const digits = typed.normalize('NFKC').replace(DECORATION, '').replace(CHINA, '')
   return isMobileNumber(digits) ? digits : typed
 }
 
-/** Whether it is a stranger's number as the server shows it to users: 137****0077. */
+/** The server shows the number of a stranger as 137****0077. */
 export const isPartOfNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

@@ -1,4 +1,4 @@
-/** What work on goods is paid: a quarter of their price, and for each line at least a little. */
+/** Piece work is paid a quarter of the price of the goods, and at least a small sum for each line. */
 import { product, toNumber } from './amount.ts'
 import { leftOf } from './open.ts'
 import { amountsOf } from './record-amounts.ts'
@@ -9,7 +9,7 @@ const LEAST_PAY = 7.5
 
 export const lineAmount = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 
-/** The line that pays a worker for a delivery's line `sold`: for the pieces for which no worker is paid yet. */
+/** Makes the line that pays a worker for `sold`, a line of a delivery: for the pieces that are not paid yet. */
 export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   const { unit } = sold
   const quantity = leftOf(sold, 'quantity')
@@ -17,6 +17,5 @@ export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   return { ...line, productId: sold, quantity, unit, unitPrice, amount: lineAmount({ quantity, unitPrice }) }
 }
 
-/** A line's amounts after its quantity or its price has changed. */
 export const lineAmounts = (line: Doc, columns: string[], isPieceWork = false): Doc =>
   isPieceWork && line.productId ? { amount: lineAmount(line) } : amountsOf(line, { columns })

@@ -1,10 +1,10 @@
-/** How Chinese text reads in Latin letters, character by character. The readings weigh a lot: they load when asked for. */
+/** Chinese text in Latin letters. The list of readings is large, and loaded when it is first needed. */
 type Read = (character: string) => string
 
 let read: Read | undefined
 let loading: Promise<void> | undefined
 
-/** Called before numbers are made: their initials need the readings. */
+/** To be called before numbers are made: these begin with initials. */
 export function loadPinyin(): Promise<void> {
   loading ??= import('pinyin-pro').then(
     ({ pinyin }) => {
@@ -18,7 +18,6 @@ export function loadPinyin(): Promise<void> {
   return loading
 }
 
-/** Does the work at once when the readings are loaded, else loads them first. */
 export const withPinyin = <T>(work: () => T): T | Promise<T> => (read ? work() : loadPinyin().then(work))
 
 /** 财务部 gives CaiWuBu. Latin letters and digits stay; what has no reading is dropped. */
@@ -30,7 +29,7 @@ export const pinyinOf = (text: unknown) =>
 /** 财务部 gives CWB. */
 export const initialsOf = (text: unknown) => pinyinOf(text).replace(/[^A-Z]/g, '')
 
-/** A character's reading with a capital letter in front; empty when it has none. */
+/** Empty if the character has no reading. */
 export function readingOf(character: string) {
   if (!read) throw new Error('pinyin is not loaded')
   const reading = read(character)

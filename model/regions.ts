@@ -7,5 +7,5 @@ export interface Region {
   children?: Region[]
 }
 
-/** Provinces with their cities, and these with their districts. Heavy: pages import it at the moment they need it. */
+/** All provinces, cities and districts. The list is large, so pages import it only when they need it. */
 export const regions: Region[] = useCascaderAreaData()

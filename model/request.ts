@@ -1,4 +1,4 @@
-/** The one request format in which the app asks the back end's data function `ZSGC` for anything, and its reply. */
+/** The format of nearly all requests from app to server, for the function `ZSGC`, and of the answers. */
 
 export type Action =
   | 'ChaXun' // read
@@ -13,7 +13,7 @@ export type Action =
   | 'MoRen' // make this record the owner's default
 
 export type Filter = Record<string, unknown>
-/** No condition, or only empty values: a deletion would take the whole table. */
+/** With such a filter a deletion would take the whole table. */
 export const isEmptyFilter = (filter: Filter = {}) =>
   Object.values(filter).every((value) => value === '' || value === null || value === undefined)
 
@@ -41,28 +41,26 @@ export interface Datar {
   contentObj?: Doc | Doc[]
   page?: number
   pageSize?: number
-  /** The key under which a form saves one record. */
   saveKey?: string
-  /** Saves nothing, but asks for the lost answer to the save with this key: 410 where the server has stored none. */
+  /** Saves nothing, but asks for the lost answer to the save with this `saveKey`: 410 if the server has stored none. */
   asks?: boolean
 }
 
-/** Whether a request changes nothing. */
-export const onlyAsks = (request: unknown) => {
+export const onlyReads = (request: unknown) => {
   const { M_action = '', asks = false } = (request ?? {}) as Partial<Datar>
   return asks || /^(ChaXun|Max$)/.test(M_action)
 }
 
-/** What the app says of a request beside `datar`. With a `list` the caller wants the rows themselves. */
+/** How the app treats a request. With a `list` it returns only the rows. */
 export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** The user has typed what is sent, and it stays on his form until it is stored. */
+  /** What is sent stays on the form until it is stored. */
   typed?: boolean
-  /** The app asks by itself, not for the user: he is not told when it fails. */
+  /** The user has not asked for this, and is not told when it fails. */
   quiet?: boolean
-  /** The app cannot start without the answer: when it gets lost, the app asks again. */
+  /** The app cannot start without the answer: if it gets lost, the app asks again. */
   again?: boolean
 }
 
@@ -75,7 +73,7 @@ export interface ZsgcData {
   id?: string
   ids?: string[]
   updated?: number
-  /** When the records were changed, where the back end says so itself. */
+  /** The time of the change, in answers that tell it. */
   up_time?: number
 }
 
@@ -85,23 +83,18 @@ export interface ZsgcResult {
   data?: ZsgcData
 }
 
-/** A new record's field with a key from its form: when a phone sends it twice, the server stores it only once. */
+/** Sent with a new record: a key from its form. If the phone sends the record again, the server stores it only once. */
 export const RECORD_KEY = 'form_key'
 
-/** Tells the user that his save was not sent, or that the server has stored nothing of it. */
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
-/**
- * A form's field with the keys of those of its saves whose answers came only after the user had typed more. By them the
- * server sees that the record is as he has left it: he may correct it even if he may only add records.
- */
+/** Keys of saves whose answers came late: a user who may only add records can correct what these have stored. */
 export const CORRECTS_KEY = 'form_corrects'
 
-export const correctedBy = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
-  Array.isArray(keys) ? keys.slice(-MOST_LATE).filter((key) => typeof key === 'string') : []
+export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
+  Array.isArray(keys) ? keys.slice(-MOST_KEYS).filter((key) => typeof key === 'string') : []
 
-/** The server looks at no more keys of one form. */
-const MOST_LATE = 100
+const MOST_KEYS = 100
 
-/** A change's field with the old values that its form has shown: they tell the server what a colleague has changed. */
+/** Sent with a change: the old values on the form. They show the server what a colleague has changed since. */
 export const SEEN_FIELDS = 'form_seen'

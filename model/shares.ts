@@ -1,8 +1,8 @@
-/** What parts of a company its holders have, by what they put in and get out: fractions with four decimals. */
+/** Reckons which parts of a company its holders have, from what they paid in and get out. */
 import { fixed, isNumeric, quotient, sum } from './amount.ts'
 import type { Doc } from './request.ts'
 
-/** One holder's part of the total; empty where a user has typed words in place of his amount. */
+/** A fraction with four decimals. Empty if a user has typed words in place of the amount. */
 export function part(value: unknown, total: number) {
   if (value !== '' && !isNumeric(value)) return ''
   return fixed(total ? quotient(value, total, 4) : 0, 4)
@@ -10,7 +10,6 @@ export function part(value: unknown, total: number) {
 
 const PARTS = { investment_ratio: 'fund_number', dividend_ratio: 'dividend_number' }
 
-/** For each holding whose ratios have changed, its id and the new ratios. */
 export function changedParts(holdings: Doc[]): Doc[] {
   const parts = Object.entries(PARTS).map(([ratio, amount]) => {
     const total = sum(...holdings.map((one) => one[amount]))

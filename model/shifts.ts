@@ -3,23 +3,19 @@ import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOfDay } from './dates.ts'
 import type { Doc } from './request.ts'
 
-/** In seconds. */
-export const A_DAY = 86_400
+export const DAY_SECONDS = 86_400
 
-/**
- * In seconds after the midnight of the day on which the shift begins: a shift that ends on the next morning counts on
- * past 24:00, and a punch on the evening before lies below 0.
- */
+/** Seconds after the midnight of the day on which the shift begins. A night shift ends beyond 24:00. */
 export interface Windows {
   shift: Doc
   start: number
   end: number
-  /** A punch in `up` says that a worker has come for the shift, one in `down` that he has gone. */
+  /** A punch within `up` means that the worker has come, one within `down` that he has gone. */
   up: [number, number]
   down: [number, number]
 }
 
-/** Where a shift does not say when its punches count, they do for so many seconds before and after its two times. */
+/** Seconds. If a shift does not say when its punches count, they count for so long before and after its two times. */
 const AROUND = 7200
 
 export function windowsOf(shift: Doc): Windows {
@@ -33,7 +29,7 @@ export function windowsOf(shift: Doc): Windows {
   ].map(secondsOf) as [number, number, number, number, number, number]
   const isOvernight = (isFilled(shift.downEnd) ? downEnd : end) < start
   const isFromEvening = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
-  const after = (time: number, before: number) => (isOvernight && time < before ? time + A_DAY : time)
+  const after = (time: number, before: number) => (isOvernight && time < before ? time + DAY_SECONDS : time)
   const over = after(end, start)
   const given = (field: string, time: number, usual: number) => (isFilled(shift[field]) ? time : usual)
   return {
@@ -41,7 +37,7 @@ export function windowsOf(shift: Doc): Windows {
     start,
     end: over,
     up: [
-      given('upStart', isFromEvening ? upStart - A_DAY : upStart, start - AROUND),
+      given('upStart', isFromEvening ? upStart - DAY_SECONDS : upStart, start - AROUND),
       given('upEnd', after(upEnd, upStart), start + AROUND),
     ],
     down: [
@@ -53,7 +49,7 @@ export function windowsOf(shift: Doc): Windows {
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** A user may type 8 for 8:00. Where he has typed no time, the shift's punches do not count. */
+/** Users also type 8 for 8:00. Without a time the punches of the shift do not count. */
 function secondsOf(value: unknown): number {
   const text = String(value ?? '').trim()
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
@@ -63,15 +59,14 @@ function secondsOf(value: unknown): number {
 export const isIn = (time: number, [from, to]: [number, number]) => from <= time && time <= to
 
 interface Day {
-  /** The punches, in seconds after its midnight. */
   times: number[]
-  /** The shifts for which the worker has punched in. */
+  /** Shifts for which the worker has punched in. */
   come: Set<Windows>
 }
 
 /**
- * The punches of each day, by its midnight. Where one shift ends when another begins, earlier punches tell which of the
- * two a punch is about: so `punches`, the oldest first, begin a few days before those that are wanted.
+ * The punches of each day, by its midnight. `punches` begin some days before those that are wanted, the oldest first:
+ * if one shift ends when another begins, the earlier punches show whether the worker comes or goes.
  */
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
   const days = new Map<number, Day>()
@@ -87,14 +82,14 @@ export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, 
     const now = secondsAfter(today, time)
     const isEarly = shifts.some(({ up }) => isIn(secondsAfter(tomorrow, time), up))
     if (isEarly && !isGoing(today, now)) return tomorrow
-    // he has forgotten to punch in the evening, unless this can be about a shift of today
+    // if the punch fits no shift of today, he may have forgotten to punch in yesterday evening
     return nights.length && !shifts.some(({ up, down }) => isIn(now, up) || isIn(now, down)) ? yesterday : today
   }
 
   for (const time of punches) {
     const midnight = midnightOf(time)
     const seconds = secondsAfter(midnight, time)
-    // this punch ends a shift: it does not say that he has come for one that begins around the same time
+    // a punch that ends one shift does not begin another one at the same time
     const isEnd = isGoing(midnight, seconds)
     const day = days.get(midnight) ?? { times: [], come: new Set() }
     days.set(midnight, day)

@@ -1,28 +1,27 @@
-/** The frames of the message socket: short texts, in both directions. */
+/** The texts that phones and server send each other over the message socket. */
 
 export const SOCKET = '/socket'
 
-/** A phone asks with it whether the connection still works; the server answers with the same text. */
+/** A phone sends this to see whether the connection still works. The server sends it back. */
 export const PING = '1'
 
-/** Ends the address at the beginning of a frame; the payload comes after it. */
+/** Stands between the address and the payload. The payload may contain it, too. */
 export const BEHIND_ADDRESS = '€'
 
-/** Begins the frame that tells a sender that his message has reached one of the receiver's devices. */
+/** Tells the sender of a message that it has reached one of the devices of the receiver. */
 export const RECEIPT = 'sendMsgCallBack'
 
 export interface Receiver {
   uid: string
-  /** Empty for all of the user's devices. */
+  /** Empty: all devices of the user. */
   terminal: string
   platform: string
-  /** What the notice is about: "print" for a print order, nothing for a chat message. */
+  /** "print" for a print job, empty for a chat message. */
   kind: string
 }
 
 export const writeReceiver = ({ uid, terminal, platform, kind }: Receiver) => [uid, terminal, platform, kind].join('|')
 
-/** The address ends at the first "€": the payload may have more of them. */
 export function readFrame(text: string): { receiver: Receiver; payload: string } | undefined {
   const end = text.indexOf(BEHIND_ADDRESS)
   if (end < 0) return undefined
@@ -30,11 +29,11 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
   return { receiver: { uid, terminal, platform, kind }, payload: text.slice(end + 1) }
 }
 
-/** The kind of notice by which a user's own devices learn that his chats have changed; its payload is the time. */
+/** The kind of notice that tells the other devices of a user that his chats have changed. Its payload is the time. */
 export const CHATS = 'chats'
 
-/** The kind by which they learn that a message or a friend was deleted; its payload is the id. */
+/** The kind that tells them that a message or a friend was deleted. Its payload is the id. */
 export const GONE = 'gone'
 
-/** What the server sends to a device: from which user, the kind of notice, and its payload. */
+/** From the server to a device. `uid` is the sender. */
 export const writeNotice = (uid: string, kind: string, payload: string) => `${uid}|${kind}${BEHIND_ADDRESS}${payload}`

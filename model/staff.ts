@@ -1,4 +1,4 @@
-/** The joins that lead from staff records to their positions, wage schemes and the items of these. */
+/** Added to a request for staff, `withPositions` brings the position and the wage scheme of each worker. */
 import type { Lookup, Projection } from './request.ts'
 
 const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
@@ -48,15 +48,13 @@ const joins: [Lookup, Projection][] = [
   ],
 ]
 
-/** A request for staff that includes this gets each person with position, wage scheme and its items. */
 export const withPositions = {
   lookArr: joins.map(([lookup]) => lookup),
   proArr: joins.map(([, projection]) => projection),
 }
 
-/** A position names so many shifts at most: each day of each worker who has it is judged by all of them. */
+/** More shifts of a position do not count: each day of each worker is judged by all of them. */
 export const MOST_SHIFTS = 20
 
-/** The ids of the shifts that the position of a staff record names. */
 export const shiftsOf = ({ attendance_fids }: { attendance_fids?: unknown }) =>
   ([attendance_fids || []].flat() as string[]).slice(0, MOST_SHIFTS)

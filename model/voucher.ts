@@ -1,39 +1,38 @@
-/** How a form has a voucher saved: what it sends, and what it learns from the answer. */
+/** What a form sends to save a voucher, and how it takes over the answer. */
 import { isNamed, SEEN_KEY, SEEN_REST, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
-/** A voucher as its form sends it. Sent twice with the same `saveKey`, it is stored once, and gets the first answer. */
+/** If it comes twice with the same `saveKey`, the server stores it once, and gives the first answer again. */
 export interface Save {
   saveKey: string
-  /** What its user has agreed to after he was asked: the ids that the refusals before named. */
+  /** Ids from refused saves that needed the consent of the user: he has given it since. */
   agreed?: string[]
-  /** The form saves nothing, but asks for the answer to its last save, which got lost. */
+  /** Saves nothing, but asks for the lost answer to the last save. */
   asks?: boolean
-  /** The voucher with its lines; they name stored records by their ids. */
   record: Doc
 }
 
 export interface Saved {
   id: string
-  /** The voucher's fields that the server has stored otherwise than they were sent. */
+  /** Only the fields that the server has stored with other values than the form has sent. */
   record: Doc
-  /** The same for each line, in the order in which they were sent. */
+  /** The same for each line, in the order of the form. */
   lines: Doc[]
-  /** What the user should know of the save, such as a colleague's invoice for the same sum. */
+  /** Hints for the user, such as a colleague's invoice for the same sum. */
   messages: string[]
 }
 
-/** A colleague has saved the voucher meanwhile: the form loads that version, and puts its user's changes onto it. */
+/** After this refusal the form loads the version of the colleague, and repeats the changes of its user there. */
 export const OVERTAKEN = '记录已被其他人修改，请重新载入后再保存！'
 
-/** A form's field with the ids of stored lines that its user has taken away. */
+/** Sent with a voucher: ids of stored lines that the user has deleted. */
 export const REMOVED_KEY = 'removed_lines'
 
 export const removedFrom = (record: Doc): unknown[] => (Array.isArray(record[REMOVED_KEY]) ? record[REMOVED_KEY] : [])
 
 export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
 
-/** Makes what the form sends. New records and lines get keys, by which the server knows them if they come twice. */
+/** New records and lines get keys: by these the server knows them if they come twice. */
 export function prepareSave(record: Doc, newKey: () => string): Save {
   const typed = linesOf(record).flatMap(({ productId }) => (isNamed(productId) ? productId : []))
   for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
@@ -41,13 +40,13 @@ export function prepareSave(record: Doc, newKey: () => string): Save {
   return { record: JSON.parse(JSON.stringify({ ...record, detail })), saveKey: newKey() }
 }
 
-/** A stored line's field that keeps the key which its form gave it. */
+/** Stored with a line: the key that its form gave it. */
 export const LINE_KEY = 'line_key'
 
-/** A sent line's field: what its form calls the stored record that it names, which may be gone when it arrives. */
+/** Sent with a line: the name of the record that it refers to, which may have been deleted since. */
 export const CALLED_KEY = 'called'
 
-/** A stored line's field: what its article was called and measured when it was sold or bought. */
+/** Stored with a line: name and measures of the article when it was sold or bought. The article may change later. */
 export const SOLD_KEY = 'sold'
 
 export const articleWords = ({ name = '', brand = '', size = '', height = '', color = '' }: Doc): Doc => ({
@@ -58,7 +57,6 @@ export const articleWords = ({ name = '', brand = '', size = '', height = '', co
   color,
 })
 
-/** A line that shows its article as it was called and measured when it was sold; the article may have changed since. */
 export const withArticleAsSold = (line: Doc): Doc =>
   isNamed(line.productId) && isNamed(line[SOLD_KEY])
     ? { ...line, productId: { ...line.productId, ...line[SOLD_KEY] } }
@@ -69,7 +67,7 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
   size: size ?? '',
 })
 
-/** A line names its record by the id, and tells the amount that its user has seen there: that is what he settles. */
+/** Sends only the id of the record to which the line refers, and the amount that the user has seen there. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
   if (!isNamed(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
@@ -86,7 +84,7 @@ function sentLine(line: Doc): Doc {
 
 const keyOf = (one: Doc) => one?._id || one?.[RECORD_KEY]
 
-/** Brings the form up to date; `sent` is how it stood when it was saved. What its user has typed since stays. */
+/** Puts the answer into the form. What the user has typed since he saved (`sent`) stays. */
 export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
   const own = new Map(linesOf(record).map((line) => [keyOf(line), line]))
   linesOf(sent).forEach((line, at) => {

@@ -1,5 +1,5 @@
 /** Calls the server's functions by name, with the signed-in user's token. */
-import { onlyAsks } from '#model/request.ts'
+import { onlyReads } from '#model/request.ts'
 import { emit } from './bus.ts'
 import { onServer } from './server.ts'
 import { getStorage } from './storage.ts'
@@ -50,7 +50,7 @@ export function identityHeaders(): Record<string, string> {
 export async function call<Reply = any>(
   name: string,
   payload: unknown = {},
-  again = onlyAsks(payload),
+  again = onlyReads(payload),
 ): Promise<Reply> {
   const [response, reply] = await sendRequest(`/fn/${encodeURIComponent(name)}`, posted(payload), again)
   if (response.status === 401) emit('signedOut')

@@ -1,6 +1,6 @@
 /** What list, form and menu pages have in common: their data, their start, their bar. */
 import { defineComponent } from 'vue'
-import { onlyForTrying } from '#model/rights.ts'
+import { trialRefusal } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { workIn } from '#app/common/session/company.ts'
@@ -34,7 +34,7 @@ export default defineComponent({
   computed: {
     /** Warns a user of the trial account before he writes something private here. */
     note(): string {
-      return this.fa.isPrivate && isOnTrial() ? onlyForTrying(this.fa.tb_options!.tbname) : ''
+      return this.fa.isPrivate && isOnTrial() ? trialRefusal(this.fa.tb_options!.tbname) : ''
     },
   },
   methods: {

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { lineTableAt, places } from '#app/tables.ts'
 import { DAY, now, turnClock } from '#model/clock.ts'
-import { firstLines } from '#model/help.ts'
+import { defaultHelp } from '#model/help.ts'
 import { decidersOf, isId } from '#model/rights.ts'
 import { keepAccounts } from '#cloud/start/accounts.ts'
 import { allCollections } from '#cloud/start/collections.ts'
@@ -881,6 +881,6 @@ test('all users share the help texts, which stand in one record for each table',
   const made = { contentObj: { tbname: `T_${'x'.repeat(9)}`, changes: {} } }
   await expect(stranger.ask('T_helpInfo', 'TianJia', made)).rejects.toThrow('没有数据表')
   const { data } = await world.visitor('T_helpInfo', 'ChaXun', { matchObj: { tbname: 'T_work', gid: '1' } })
-  const helpInfo = { List: [...firstLines('List'), line('甲')], Edit: [...firstLines('Edit'), line('丙')] }
+  const helpInfo = { List: [...defaultHelp('List'), line('甲')], Edit: [...defaultHelp('Edit'), line('丙')] }
   expect(data).toMatchObject([{ uid: clerk.uid, helpInfo }])
 })

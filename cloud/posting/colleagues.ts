@@ -2,7 +2,7 @@
 import { advancesInWords, FREE, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
-import { calling, worthOf } from '#model/posting.ts'
+import { whichRecord, worthOf } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
@@ -19,7 +19,7 @@ export async function notesBesideSave(tx: Database, voucher: Voucher, clerk: Cle
   if (matter(before) === matter(after)) return []
   const twin = await twinOf(tx, voucher, clerk, after)
   return [
-    ...(twin ? [`${twin.words}已录过，请核对是否重复${calling(twin.record)}`] : []),
+    ...(twin ? [`${twin.words}已录过，请核对是否重复${whichRecord(twin.record)}`] : []),
     ...(before ? await settledSince(tx, voucher, clerk, before) : await paidAhead(tx, voucher, clerk, after, sent)),
   ]
 }
@@ -27,7 +27,7 @@ export async function notesBesideSave(tx: Database, voucher: Voucher, clerk: Cle
 export async function notesBesideRemoval(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const twin = await twinOf(tx, voucher, clerk, record)
   return [
-    ...(twin ? [`${twin.words}还在${calling(twin.record)}`] : []),
+    ...(twin ? [`${twin.words}还在${whichRecord(twin.record)}`] : []),
     ...(await settledSince(tx, voucher, clerk, record)),
   ]
 }
@@ -74,5 +74,5 @@ async function settledSince(tx: Database, voucher: Voucher, clerk: Clerk, record
   if (!isMoney(voucher) || record.type !== FREE) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: FREE } }
   const [settled] = await others(tx, voucher, clerk, record, since)
-  return settled ? [`本单之后已结算过，可能抵扣了本单，请核对${calling(settled)}`] : []
+  return settled ? [`本单之后已结算过，可能抵扣了本单，请核对${whichRecord(settled)}`] : []
 }

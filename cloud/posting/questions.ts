@@ -1,7 +1,7 @@
 /** Likely slips of the pen, about which the user is asked before his voucher is stored: he may mean it. */
 import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
-import { areGoods, calling } from '#model/posting.ts'
+import { areGoods, whichRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { Save } from '#model/voucher.ts'
@@ -61,7 +61,7 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   const left = sum(open, isPartOfRest(item) ? booked : 0)
   const sign = Math.sign(books!)
   const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0
-  return isMore ? `是${plain(books)}，未结的只有${plain(left)}${calling(item)}` : ''
+  return isMore ? `是${plain(books)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
 }
 
 /** What a worker got in advance is added to his pay when the user leaves out the minus. */

@@ -1,7 +1,7 @@
 /** Reasons not to save a voucher: colleagues have changed what its form shows, or it names the same thing twice. */
 import { plain, toNumber } from '#model/amount.ts'
 import { isOpen, leftOf } from '#model/open.ts'
-import { calling, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
+import { whichRecord, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { OVERTAKEN, type Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
@@ -50,9 +50,9 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
     if (!item) refuse(at, '已被删除')
     else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')
     else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
-      refuse(at, `的金额已改为${toNumber(worthOf(item))}${calling(item)}`)
+      refuse(at, `的金额已改为${toNumber(worthOf(item))}${whichRecord(item)}`)
     else if (isSettled && toNumber(sent[SEEN_REST]) !== toNumber(item.rest))
-      refuse(at, `的未结${due === 'quantity' ? '数量' : '额'}已改为${plain(leftOf(item, due))}${calling(item)}`)
+      refuse(at, `的未结${due === 'quantity' ? '数量' : '额'}已改为${plain(leftOf(item, due))}${whichRecord(item)}`)
   }
 }
 

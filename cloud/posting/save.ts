@@ -5,7 +5,7 @@
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
 import { isUsed, refusalOf, SAVE_KEY, SAVED_AT } from '#model/posting.ts'
-import { correctedBy, NOT_STORED, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
+import { lateSaveKeys, NOT_STORED, RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { linesOf, removedFrom, type Save, type Saved } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
 import {
@@ -41,7 +41,7 @@ import type { Voucher } from './vouchers.ts'
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
   // the keys of this form's earlier saves whose answers came late: the user goes on with what they have stored
-  const late = correctedBy(sent.record)
+  const late = lateSaveKeys(sent.record)
   const own = late.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
   const isLate = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))

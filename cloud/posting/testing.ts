@@ -1,6 +1,6 @@
 /** Forms without a screen, which send the same requests as the app's, and read the answers in the same way. */
 import type { Doc } from '#model/request.ts'
-import { correctedBy, CORRECTS_KEY } from '#model/request.ts'
+import { lateSaveKeys, CORRECTS_KEY } from '#model/request.ts'
 import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import type { testServer } from '#cloud/testing.ts'
@@ -45,7 +45,7 @@ export class Office {
   async ask(tbname: string, { record, last }: Form): Promise<Saved> {
     const saved: Saved = await this.send({ tbname, ...last, asks: true })
     bringUpToDate(record, last!.form, saved)
-    record[CORRECTS_KEY] = [...correctedBy(record), last!.saveKey]
+    record[CORRECTS_KEY] = [...lateSaveKeys(record), last!.saveKey]
     return saved
   }
 

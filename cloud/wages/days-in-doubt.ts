@@ -2,7 +2,7 @@
 import { round, sum, toNumber } from '#model/amount.ts'
 import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
-import { daysEmployed, daysThere, hasLeft, hiredAt, MONTH, openDays } from '#model/pay-days.ts'
+import { paidDays, daysThere, hasLeft, hiredAt, MONTH, openDays } from '#model/pay-days.ts'
 import { payRun } from '#model/pay.ts'
 import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
@@ -65,7 +65,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   const from = there[0] ?? hired
   const isNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)
   const isOld = !hasLeft(staff) && from > earned.period.start && !isNew
-  const days = daysEmployed(staff, earned, payRun)
+  const days = paidDays(staff, earned, payRun)
   const says = [
     isOld && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
     open.length && `开工${open.length}天，出勤${came}天`,

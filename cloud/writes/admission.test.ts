@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { correctedBy, CORRECTS_KEY, type Datar } from '#model/request.ts'
+import { lateSaveKeys, CORRECTS_KEY, type Datar } from '#model/request.ts'
 import type { Person, World } from '#cloud/posting/testing.ts'
 import { testServer } from '#cloud/testing.ts'
 
@@ -52,5 +52,5 @@ test.each([
 
 test('of a form’s lost answers only the last hundred count', () => {
   const keys = Array.from({ length: 1_000_000 }, (_, at) => `key ${at}`)
-  expect(correctedBy({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
+  expect(lateSaveKeys({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
 })

@@ -1,5 +1,5 @@
 /** Before the server works on a write: its user may write in this table, and does not send too much. */
-import { correctedBy, SEEN_FIELDS, type Doc } from '#model/request.ts'
+import { lateSaveKeys, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { Refusal, refuseLong } from '#cloud/store/index.ts'
@@ -23,5 +23,5 @@ async function mayWrite({ add, edit, remove }: Policy, { db, me, datar }: Write,
   const ask = { db, match, ...companyOf(match), record }
   if (await (M_action === 'ShanChu' ? remove : edit)(me, ask)) return true
   // who may only add may correct what he has just added
-  return M_action === 'XiuGai' && correctedBy(record).length > 0 && add(me, ask)
+  return M_action === 'XiuGai' && lateSaveKeys(record).length > 0 && add(me, ask)
 }

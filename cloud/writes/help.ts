@@ -1,6 +1,6 @@
 import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
-import { applyHelp, firstLines } from '#model/help.ts'
+import { applyHelp, defaultHelp } from '#model/help.ts'
 import type { HelpChange, HelpLine } from '#model/help.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, insert, lockRows, Refusal, update } from '#cloud/store/index.ts'
@@ -20,7 +20,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   const before: Record<string, HelpLine[]> = stored?.helpInfo ?? {}
   const changed = Object.entries(sent.changes ?? {}).map(([kind, changes]) => [
     kind,
-    applyHelp(Object.hasOwn(before, kind) ? before[kind]! : firstLines(kind), changesOf(changes), me.isAdministrator),
+    applyHelp(Object.hasOwn(before, kind) ? before[kind]! : defaultHelp(kind), changesOf(changes), me.isAdministrator),
   ])
   const content = {
     helpInfo: { ...before, ...Object.fromEntries(changed) },

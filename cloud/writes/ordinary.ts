@@ -3,7 +3,7 @@ import { allColumns, placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import {
-  correctedBy,
+  lateSaveKeys,
   CORRECTS_KEY,
   RECORD_KEY,
   SEEN_FIELDS,
@@ -85,7 +85,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const kept = cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
     const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
-    const own = correctedBy(sent).map((key) => saveKeyOf(me, key))
+    const own = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
     // a user who has missed the answer to his save corrects the record by the right with which he has saved it
     const isLate = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), own))
     let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)

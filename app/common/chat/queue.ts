@@ -1,6 +1,6 @@
 /** Sends the messages that wait on the phone: to each friend one after the other, in the order written. */
 import { now } from '#model/clock.ts'
-import { spokenAs, TEXT, type Outgoing, type Sent } from '#model/chat.ts'
+import { previewOf, TEXT, type Outgoing, type Sent } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -128,7 +128,7 @@ function markRefused(one: Unsent, error: CloudError) {
   const fault = reasonOf(error)
   if (da.friendNews.state === 'there' && !friendOf(receiver)) {
     dropUnsent(item.hasBeenSentId)
-    const said = item.contentType === TEXT ? item.content : spokenAs(item)
+    const said = item.contentType === TEXT ? item.content : previewOf(item)
     return void modal({ title: '消息没有发出', content: `${fault}\n${said}`, showCancel: false })
   }
   one.isRefused = true

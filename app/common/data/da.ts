@@ -1,7 +1,7 @@
 /** `da`: the state that the whole app shares. Fields that begin as an empty text get a record or a list once loaded. */
 import { reactive } from 'vue'
 import type { LogItem } from '#model/chat.ts'
-import { firstLines } from '#model/help.ts'
+import { defaultHelp } from '#model/help.ts'
 import type { HelpLine } from '#model/help.ts'
 import type { Doc } from '#model/request.ts'
 import type { RouteEntry } from '../route/build.ts'
@@ -98,7 +98,7 @@ const start = {
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',
   /** The help texts of each kind of page, as this phone has last saved them. */
-  helpInfo: { List: firstLines('List') } as Record<string, HelpLine[]>,
+  helpInfo: { List: defaultHelp('List') } as Record<string, HelpLine[]>,
 
   /** 0 while the app itself changes values: no checks run then. */
   myif: 1,

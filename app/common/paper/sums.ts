@@ -1,5 +1,5 @@
 /** Lists whose rows are sums over many records. No such row is stored: paper and files get what the cards show. */
-import { restBeside } from '#model/open.ts'
+import { restHint } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -24,7 +24,7 @@ export function cardRows<Cell = string>(
   const columnOf = ({ colname }: CardSlot) => columns.find(({ id }) => id === colname)
   const textIn = (record: Doc, slot: CardSlot) => {
     const text = paperText(record[slot.colname], columnOf(slot))
-    const rest = slot.colname === 'dueAmount' && restBeside(record, slot.colname)
+    const rest = slot.colname === 'dueAmount' && restHint(record, slot.colname)
     return rest ? `${text}（${rest}）` : text
   }
   const cells = (record: Doc) => slots.map((slot) => cellFor(textIn(record, slot), columnOf(slot)))

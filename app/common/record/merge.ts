@@ -1,7 +1,7 @@
 /** Puts what the user has typed (`mine`) onto the version that a colleague has saved meanwhile (`theirs`). */
 import { fieldsOf, mergeList, type Versions } from '#model/lists.ts'
 import { SAVE_KEY } from '#model/posting.ts'
-import { correctedBy, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
+import { lateSaveKeys, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { LINE_KEY, linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -20,7 +20,7 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
   if (!Array.isArray(theirs.detail)) return { record, both }
   const removed = removedFrom(mine)
   if (removed.length) record[REMOVED_KEY] = removed
-  const late = correctedBy(mine)
+  const late = lateSaveKeys(mine)
   if (late.length) record[CORRECTS_KEY] = late
   const old = new Map(linesOf(before).map((line) => [line._id, line]))
   const own = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))

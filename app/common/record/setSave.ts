@@ -5,7 +5,7 @@
 import { toRaw } from 'vue'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
-import { correctedBy, CORRECTS_KEY, NOT_STORED, type Doc, type ZsgcResult } from '#model/request.ts'
+import { lateSaveKeys, CORRECTS_KEY, NOT_STORED, type Doc, type ZsgcResult } from '#model/request.ts'
 import { bringUpToDate, OVERTAKEN, prepareSave, type Saved } from '#model/voucher.ts'
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -145,7 +145,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   const { payload, form: stored } = last
   await takeAnswer(fa, record, stored, saved)
   bringUpToDate(stored, stored, saved)
-  record[CORRECTS_KEY] = [...correctedBy(record), payload.saveKey]
+  record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
   const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
   // what is stored may be marked as the default, and the user may never save his later changes
   if (isChanged) await radioDefault(fa, stored).catch(() => {})

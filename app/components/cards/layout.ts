@@ -1,8 +1,8 @@
 /** The texts and marks of a record's card, from the record and the slots that its table describes. */
 import { isOnNestedCard } from '#model/cards.ts'
-import { spokenAs, type LogItem } from '#model/chat.ts'
+import { previewOf, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
-import { restBeside } from '#model/open.ts'
+import { restHint } from '#model/open.ts'
 import { isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
@@ -47,7 +47,7 @@ const itemName = (column: Column, value: unknown) =>
 
 /** If only a part of an amount is paid, the card shows the amount, and in brackets what is left of it. */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
-  const rest = restBeside(record, colname)
+  const rest = restHint(record, colname)
   // in the list of one partner's open items the label names what is left
   const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, rest]
   return rest ? `${first}（${beside}）` : text
@@ -78,7 +78,7 @@ export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isRow 
 function lastWord(log: Doc[], colname: string, fa: PageData): CardLine[] {
   const word = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
   if (!word) return []
-  const text = spokenAs(word as LogItem)
+  const text = previewOf(word as LogItem)
   return [
     { colname, label: '', text, wide: true, spoken: true },
     ...(word.createTime ? [{ colname, label: '', text: gettime(word.createTime), wide: true }] : []),

@@ -1,7 +1,7 @@
 /** Saves what is on a form, from the tap to the next page. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { numberingOf } from '#model/numbers.ts'
-import { correctedBy, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
+import { lateSaveKeys, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -81,7 +81,7 @@ async function finishIfStored(editor: Editor, isLeaving: boolean) {
   const isStored = await isStoredAlready(editor, record)
   // the user has tapped 保存 meanwhile: that save waits for the same answer, and goes on with it
   if (editor.phase !== 'typing') return
-  if (!isStored) return toast(correctedBy(record).length ? SAVED_BEFORE : NOT_STORED)
+  if (!isStored) return toast(lateSaveKeys(record).length ? SAVED_BEFORE : NOT_STORED)
   // the user is picking something for the form on another page, or is in the middle of a word
   const staysOpen = !$page.isFront() || (!isLeaving && editor.inHand())
   if (!$life.ended && staysOpen) return afterSave(fa, record)

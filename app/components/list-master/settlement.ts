@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { leftOf } from '#model/open.ts'
 import { pieceRate } from '#model/piece-rate.ts'
-import { calling, placeOfIncomplete, worthOf } from '#model/posting.ts'
+import { whichRecord, placeOfIncomplete, worthOf } from '#model/posting.ts'
 import { sumOfLines } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -76,7 +76,7 @@ const unansweredBefore = (list: List, fa: PageData, confirmed: unknown) =>
 function lacksAmount({ detail }: Doc): boolean {
   const place = placeOfIncomplete(detail)
   if (place < 0) return false
-  toast(`操作被取消，第${place + 1}项内容不完整${calling(detail[place].productId)}`)
+  toast(`操作被取消，第${place + 1}项内容不完整${whichRecord(detail[place].productId)}`)
   return true
 }
 

@@ -1,5 +1,5 @@
 import { ownerOfLines, placeOf, placesOf, titleOf } from '#app/tables.ts'
-import { decidersOf, isId, onlyForTrying } from '#model/rights.ts'
+import { decidersOf, isId, trialRefusal } from '#model/rights.ts'
 import type { Deciders, Rights } from '#model/table.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import {
@@ -28,7 +28,7 @@ export function usualPolicy(tbname: string): Policy | undefined {
 const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
   read: (me, ask) => !me.isTrial && read(me, ask),
   check(me) {
-    if (me.isTrial) throw new Refusal(onlyForTrying(titleOf(tbname)), 409)
+    if (me.isTrial) throw new Refusal(trialRefusal(titleOf(tbname)), 409)
   },
 })
 

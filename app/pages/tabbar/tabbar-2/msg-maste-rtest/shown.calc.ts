@@ -1,5 +1,5 @@
 /** The texts of a friend's card, and which friends are shown. */
-import { spokenAs } from '#model/chat.ts'
+import { previewOf } from '#model/chat.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
 import type { Doc } from '#model/request.ts'
 
@@ -26,6 +26,6 @@ export const cardOf = ({ remark }: Doc): Doc | undefined =>
 export function friendLines(friend: Doc): unknown[] {
   const { telphone, city } = cardOf(friend) ?? friend
   const last = Array.isArray(friend.log) ? friend.log.at(-1) : undefined
-  const said = last ? `${spokenAs(last)} ${gettime(last.createTime)}` : gettime(friend.up_time)
+  const said = last ? `${previewOf(last)} ${gettime(last.createTime)}` : gettime(friend.up_time)
   return [telphone, city, said].filter(Boolean)
 }

@@ -1,7 +1,7 @@
 /** Tells the user that the position which he gives to a colleague has no rights yet, and opens nothing. */
 import { defineComponent } from 'vue'
 import type { Doc } from '#model/request.ts'
-import { opensTable } from '#model/rights.ts'
+import { opensAnyTable } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { modal, waitBriefly } from '#app/kit/dialogs.ts'
@@ -17,7 +17,7 @@ export default defineComponent({
       if (!_id || !name_fid || GIVEN.every((field) => record[field] === before[field])) return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
       const [position] = (await waitBriefly(rowsOf(query, true)).catch(() => [])) ?? []
-      if (!position || opensTable(position.permission)) return true
+      if (!position || opensAnyTable(position.permission)) return true
       const content = `职位“${position.jobName}”还没有配置权限，${name}打不开工作台的模块。请在该职位的“权限管理”中勾选。`
       await modal({ title: '提示', content, confirmText: '知道了', showCancel: false })
       return true
