@@ -1,15 +1,15 @@
-/** Measures what is named, or everything: node scripts/bench.js store */
+/** Runs the named benchmarks, or all of them: node scripts/bench.js store */
 import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { runnerImport } from 'vite'
 
-// the script that brings a PostgreSQL server needs a shell, which Windows lacks
+// with-postgres.sh needs a shell, which Windows lacks
 if (!process.env.DATABASE_URL && process.platform !== 'win32') {
   const words = [process.execPath, ...process.argv.slice(1)]
   process.exit(spawnSync('scripts/with-postgres.sh', words, { stdio: 'inherit' }).status ?? 1)
 }
 
-// as users get it: by itself the import below would set this to development
+// measures the app as users get it: without this line runnerImport would set "development"
 process.env.NODE_ENV = 'production'
 const { pageFiles } = (await runnerImport('./scripts/page-files.ts')).module
 const everything = readdirSync('scripts/bench').map((file) => file.replace(/\.ts$/, ''))

@@ -12,13 +12,12 @@ import { insert, openDatabase, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 export interface Place {
-  /** Of the database, for the first column of the output. */
   name: string
   db: Database
   settings: Settings
-  /** Resolves the token of a new user: the server lets the trial account do less. */
+  /** Resolves the token of a new user, to whom the server allows more than to the trial account. */
   signIn: (uid: string) => Promise<string>
-  /** Resolves the port. `change` adds routes or hooks before; `over` is a database that notes what it is asked. */
+  /** Resolves the port. `change` may add routes to the server before it starts; `over` replaces its database. */
   listen: (change?: (server: FastifyInstance) => void, over?: Database) => Promise<number>
 }
 

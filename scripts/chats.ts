@@ -12,7 +12,6 @@ export async function fillPeople(db: Database, people: number) {
   for (let n = 1; n <= people; n++) await fillFriends(db, personOf(n), partnerOf(n), partnerOf(n))
 }
 
-/** Gives a user these people as friends. */
 export const fillFriends = (db: Database, uid: string, from: number, to: number) =>
   db.query(sql`
     insert into "T_friend" (doc)
@@ -21,11 +20,10 @@ export const fillFriends = (db: Database, uid: string, from: number, to: number)
       'infoCount', '', 'register_date', 1700000000000 + n, 'up_time', 1700000000000 + n)
     from generate_series(${from}::int, ${to}::int) as n`)
 
-/** Gives a user `said` messages with each of his friends. */
-export const fillLogs = (db: Database, uid: string, said: number) =>
+export const fillMessages = (db: Database, uid: string, perFriend: number) =>
   db.query(sql`
     insert into "T_friendLog" (doc)
     select jsonb_build_object('_id', _id || '-' || n, 'sid', _id, 'uid', uid, 'hasBeenSentId', _id || '-' || n,
       'content', repeat('后天下午能出', 1 + n % 5), 'images', '', 'nickname_fid', 'person', 'isItMe', n % 2 = 0,
       'createTime', 1700000000000 + n * 60000, 'contentType', 1, 'register_date', 1700000000000 + n * 60000)
-    from "T_friend", generate_series(1, ${said}::int) as n where uid = ${uid}::text`)
+    from "T_friend", generate_series(1, ${perFriend}::int) as n where uid = ${uid}::text`)

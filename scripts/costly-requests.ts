@@ -1,4 +1,4 @@
-/** For benchmarks: the slowest requests that any user may send, about the trial company, and the records that make them slow. */
+/** For benchmarks: the slowest requests that any user may send, and the records that make them slow. */
 import type { Datar } from '#model/request.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { insert, sql, type Database } from '#cloud/store/index.ts'

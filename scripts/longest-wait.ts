@@ -5,8 +5,7 @@ interface Repeated {
   port: number
   token?: string
   body: object
-  /** The function that is asked; without it the data function. */
-  name?: string
+  functionName?: string
   /** Milliseconds from one request to the next. */
   every?: number
 }

@@ -1,11 +1,8 @@
-/**
- * For benchmarks: a thread that sends the same request again and again. When longest-wait.ts stops it, it tells the
- * longest time that it has waited for an answer.
- */
+/** For benchmarks: a thread that repeats a request until longest-wait.ts stops it, and reports its longest wait. */
 import { Agent, request } from 'node:http'
 import { parentPort, workerData } from 'node:worker_threads'
 
-const { port, token, body, name = 'ZSGC', every = 50 } = workerData
+const { port, token, body, functionName = 'ZSGC', every = 50 } = workerData
 const agent = new Agent({ keepAlive: true })
 const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
 
@@ -13,7 +10,7 @@ const ask = () =>
   new Promise((resolve, reject) => {
     const start = performance.now()
     const answered = () => resolve(performance.now() - start)
-    request({ port, path: `/fn/${name}`, method: 'POST', agent, headers }, (reply) =>
+    request({ port, path: `/fn/${functionName}`, method: 'POST', agent, headers }, (reply) =>
       reply.resume().on('end', answered),
     )
       .on('error', reject)

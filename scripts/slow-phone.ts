@@ -11,9 +11,9 @@ import { openServer } from '../tests/server.ts'
 import { signIn } from './demo/session.ts'
 
 const SLOWER = 4
-/** How fast a thumb makes a list run, in pixels a second. */
+/** Pixels a second, as a thumb makes a list run. */
 const SPEED = 3000
-/** A frame that takes longer is seen as a jerk. */
+/** Milliseconds: users see a longer frame as a jerk. */
 const JERK = 50
 
 export const { administrator, demoGroupId: gid } = readSettings({})
@@ -23,7 +23,7 @@ export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math
 
 type Fill = (db: Database) => Promise<unknown>
 
-/** Runs `measure` while the founder of the trial company is signed in; `fill` has stored its records before. */
+/** `fill` stores records; then the founder of the trial company signs in on a slow phone, and `measure` runs. */
 export async function onSlowPhone(fill: Fill, measure: (phone: Phone, gid: string) => Promise<void>) {
   spawnSync(process.execPath, ['scripts/prepare.js', 'build'], { stdio: 'inherit' })
   const [server, browser] = await Promise.all([
@@ -57,7 +57,7 @@ export const goods = (count: number) => (db: Database) =>
       'isStatistics', '1', 'buyPrice', 6.8, 'unitPrice', 10.2, 'images', '', 'register_date', 1700000000000 - n)
     from generate_series(1, ${count}::int) as n`)
 
-/** Scrolls an element of the page until all is there, and says how evenly that went. */
+/** Scrolls an element until `isDone`, and prints how evenly that went. */
 export async function scroll(page: Page, name: string, element: string, isDone: () => Promise<boolean>) {
   await page.evaluate((selector) => {
     const seen = { frames: [] as number[], waited: 0 }
@@ -88,7 +88,7 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
   )
 }
 
-/** The files that a page loads from now on, in KB as they travel, without those in the browser's cache. */
+/** Lists the files that a page loads from now on, with their KB on the network; files from the cache are left out. */
 export async function loadsOf(devtools: CDPSession) {
   await devtools.send('Network.enable')
   const names = new Map<string, string>()
@@ -103,7 +103,7 @@ export async function loadsOf(devtools: CDPSession) {
   return loaded
 }
 
-/** How long the page's own thread works from now on. The machine's other work does not count. */
+/** Resolves a function that tells for how long the page has worked since. Other work of this machine does not count. */
 async function workOf(devtools: CDPSession) {
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   const taken = async () => {

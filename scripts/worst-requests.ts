@@ -10,15 +10,14 @@ export interface Request {
   body: string
 }
 
-/** So long one value can be: the server takes requests of 8 MB. */
+/** The longest value that a request can hold: the server takes 8 MB. */
 const ROOM = 7.9 * MB
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
 const listOf = (one: string, room = ROOM) => `[${Array(Math.floor(room / (one.length + 1))).fill(one)}]`
 const objectOf = (fields: number, value = '1') => `{${many(fields, (at) => `"k${at}":${value}`)}}`
 
-/** Values of nearly 8 MB, as JSON. */
-export const anything: Record<string, string> = {
+export const hugeValues: Record<string, string> = {
   'a text of digits': `"${'1'.repeat(ROOM)}x"`,
   'a text of blanks': `"${' '.repeat(ROOM)}x"`,
   'a number of digits': '1'.repeat(ROOM),
@@ -35,7 +34,7 @@ const MANY = 5000
 const LONG = '长'.repeat(20_000)
 const run = { salaryDate: lastMonth().start, names: '工资' }
 
-/** Stores thousands of the records that the server looks through when a user saves. */
+/** Stores thousands of records that the server has to search when a user saves. */
 export async function fillBooks(db: Database, gid: string) {
   const books: Record<string, (at: number) => Doc> = {
     T_Product: (at) => ({
@@ -75,7 +74,7 @@ export function worstFor(gid: string): Record<string, Request> {
   const help = Object.fromEntries(keys.slice(0, 4900).map((key) => [key, [{ text: 'x' }]]))
   return {
     ...Object.fromEntries(
-      Object.entries(anything).map(([what, value]) => [`an amount: ${what}`, { name: 'ZSGC', body: line(value) }]),
+      Object.entries(hugeValues).map(([what, value]) => [`an amount: ${what}`, { name: 'ZSGC', body: line(value) }]),
     ),
     'a correction of 100,000 saves': ask({
       tbname: 'T_Product',

@@ -1,8 +1,4 @@
-/**
- * How long others wait while one user burdens the server as much as he can: with records as long as they may be, an
- * attendance sheet of made-up punches, long requests that never end, uploads by the thousand, and answers that he doesn't
- * read.
- */
+/** How long other users wait while one user gives the server as much work as he can. */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { DAY } from '#model/clock.ts'
@@ -52,7 +48,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   )
   await measure('their end', () => ask('ZSGC', { ...friends, M_action: 'ShanChu' }))
   await measure('a sheet of 900,000 made-up punches', () => ask('getAttData', { gid, salaryDate }))
-  /** Runs `work` while `count` connections have sent no more than this beginning of a request. */
+  /** Runs `work` while `count` connections are open that have sent this text and read no answer. */
   async function amid(count: number, text: string, milliseconds: number, work: () => Promise<string>) {
     const crowd = new Worker('./scripts/crowd.js', { workerData: { port, count, text } })
     await new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -85,7 +81,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
 })
 
 async function fill(db: Database, gid: string, uid: string, month: number) {
-  // a text that does not compress would take a gigabyte of the disk, too
+  // the same letter again and again: other texts would take a gigabyte of the disk
   await db.query(sql`
     insert into "T_friend" (doc)
     select jsonb_build_object('_id', 'friend-' || n, 'uid', ${uid}::text, 'remark', repeat('x', ${LONG}::int), 'register_date', n)

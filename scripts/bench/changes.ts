@@ -1,8 +1,4 @@
-/**
- * How many changes of goods go through in a second, one after the other and from 16 clients at once, and how long the
- * database's log is after 10,000 changes that were saved and 10,000 that were undone, of records of 10 kB. On the
- * embedded database, and on the server that DATABASE_URL names.
- */
+/** How many changes of goods go through in a second, and how long saved and refused changes make the database log. */
 import { randomBytes } from 'node:crypto'
 import { Agent, request } from 'node:http'
 import { MB } from '#model/files.ts'
@@ -21,7 +17,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const port = await listen()
   const agent = new Agent({ keepAlive: true, maxSockets: CLIENTS })
 
-  /** Changes one of the table's records after the other, and expects this answer. */
+  /** Stores records, and resolves a function that changes one of them and expects this status. */
   async function changing(tbname: string, remark: () => string, contentObj: object, status = 200) {
     const records = Array.from({ length: RECORDS }, (_, at) => ({ gid, name: `${tbname} ${at}`, remark: remark() }))
     const { ids } = await insert(db, tbname, records)

@@ -1,8 +1,4 @@
-/**
- * How many messages a second go through, and how long one takes from its sender to its receiver, while a thousand people
- * are connected, a million messages are stored and each chat has 5,000. On the server that DATABASE_URL names; on the
- * embedded database, which serves a single firm, with a tenth of it all.
- */
+/** How many chat messages go through in a second, and how long each takes from its sender to its receiver. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { Agent, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -16,13 +12,13 @@ import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
-import { fillLogs, fillPeople, partnerOf, personOf } from '../chats.ts'
+import { fillMessages, fillPeople, partnerOf, personOf } from '../chats.ts'
 
 const SAID = 5000
 
 for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+  // the embedded database serves a single firm
   const people = url ? 1000 : 100
-  // a million messages, or a hundred thousand, stand in the logs of those who write
   const writers = people / 5
   const messages = writers * 10
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
@@ -49,7 +45,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
       sent.on('error', reject).end(JSON.stringify(body))
     })
 
-  /** For each person, when the messages were sent that have not arrived yet, in their order. */
+  /** For each person, the times at which messages were sent that he has not received yet. */
   const underWay = Array.from({ length: people + 1 }, (): number[] => [])
   const took: number[] = []
 
@@ -117,7 +113,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
 async function fill(db: Database, people: number, writers: number) {
   await fillPeople(db, people)
   for (let n = 1; n <= writers; n++) {
-    await fillLogs(db, personOf(n), SAID)
+    await fillMessages(db, personOf(n), SAID)
     await db.query(sql`
       insert into "T_message" (doc)
       select jsonb_build_object('_id', ${n}::int || '-' || at, 'sendUsid', ${personOf(partnerOf(n))}::text, 'order', '',

@@ -1,7 +1,4 @@
-/**
- * How long a boss waits for the question before he deletes an article or a member of staff, and for the deletion, when his
- * company has 150,000 delivery lines and as many punches. None of them is about those two, but all are asked.
- */
+/** How long deleting an article or a worker takes when the server looks for their uses in 150,000 records. */
 import { openSession } from '#cloud/account/session.ts'
 import { name, sql } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../both-databases.ts'

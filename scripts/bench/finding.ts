@@ -1,7 +1,4 @@
-/**
- * How long searches take in a company with three years of business: 30,000 deliveries with three lines each, 3,000 goods
- * and 800 customers. On the embedded database, and on the server that DATABASE_URL names.
- */
+/** How long searches take in a company with three years of business. */
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'

@@ -1,6 +1,6 @@
-/** How soon a slow phone shows who has written, with 50 chats of 5,000 messages each. */
+/** How soon a slow phone shows its list of 50 chats, with 5,000 messages in each. */
 import { administrator, median, ms, onSlowPhone } from '../slow-phone.ts'
-import { fillFriends, fillLogs } from '../chats.ts'
+import { fillFriends, fillMessages } from '../chats.ts'
 
 const CHATS = 50
 const SAID = 5000
@@ -9,7 +9,7 @@ const TIMES = 5
 await onSlowPhone(
   async (db) => {
     await fillFriends(db, administrator.id, 1, CHATS)
-    await fillLogs(db, administrator.id, SAID)
+    await fillMessages(db, administrator.id, SAID)
   },
   async ({ page, open, card }) => {
     let size = 0

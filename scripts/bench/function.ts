@@ -1,7 +1,4 @@
-/**
- * What a request takes with sign-in, rights and request format, beside a bare route that runs the same statement. On the
- * embedded database, and on the server that DATABASE_URL names.
- */
+/** How long a request takes, beside its SQL statement alone: the rest is sign-in, rights and request format. */
 import { Agent, request } from 'node:http'
 import { OPEN } from '#model/open.ts'
 import type { Datar } from '#model/request.ts'
@@ -18,7 +15,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   await fill(db, matchObj.gid)
   const { token } = await openSession(db, settings.administrator.id)
 
-  // the statement of the last request, for the bare route
+  // the route `bare` runs the statement of the last request again
   let statement: Sql | undefined
   const watched: Database = { ...db, query: (one) => db.query((statement = one)) }
   const port = await listen((server) => void server.post('/bare', () => db.query(statement!)), watched)

@@ -1,4 +1,4 @@
-/** What the first start to the home tab loads, and how long it stands still at most, on a phone six times slower. */
+/** How much a slow phone loads at its first start to the home tab, and how long the page freezes at most. */
 import { now, DAY } from '#model/clock.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { name } from '#cloud/store/sql.ts'

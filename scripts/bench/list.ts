@@ -1,7 +1,4 @@
-/**
- * A list of 5,000 goods on a slow phone: how long after the reply the first cards stand, how evenly 500 of them scroll
- * by, and whether pulling down keeps the place.
- */
+/** A list of 5,000 goods on a slow phone: how soon it shows cards, how evenly it scrolls, how fast it reloads. */
 import type { Phone } from '../../tests/browser.ts'
 import { drag } from '../../tests/hands.ts'
 import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
@@ -23,10 +20,10 @@ await onSlowPhone(goods(RECORDS), async (phone, gid) => {
   }
   console.log(`first cards: ${ms(median(times))} after the reply`)
   await scroll(page, `${SHOWN} cards`, '.page-scroll', async () => (await cards.count()) >= SHOWN)
-  await pull(phone)
+  await pullDown(phone)
 })
 
-/** Runs in the page, from its beginning: notes when the first rows had come, and when their cards were drawn. */
+/** Runs in the page as it starts: notes when the first records arrived, and when their cards were drawn. */
 function watchFirstCards() {
   const first = { reply: 0, drawn: 0 }
   Object.assign(globalThis, { first })
@@ -47,8 +44,7 @@ function watchFirstCards() {
   requestAnimationFrame(frame)
 }
 
-/** The user pulls the list down: as many cards as before are loaded anew, and more follow when he scrolls on. */
-async function pull({ page, shown, card }: Phone) {
+async function pullDown({ page, shown, card }: Phone) {
   const cards = card('')
   const before = await cards.count()
   await shown()

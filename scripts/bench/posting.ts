@@ -1,8 +1,4 @@
-/**
- * How many deliveries of 20 lines a company can save a second, alone and with 16 people at once over the same goods,
- * when its books are new and when they hold 100,000 vouchers. On the embedded database, and on the server that
- * DATABASE_URL names.
- */
+/** How many deliveries a company can save in a second: in new books and old ones, alone and with 16 clients. */
 import { Agent, request } from 'node:http'
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'

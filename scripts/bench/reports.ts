@@ -1,7 +1,4 @@
-/**
- * How long all that the home tab asks for takes together, for a company with 100,000 records of the last two years. On
- * the embedded database, and on the server that DATABASE_URL names.
- */
+/** How long the requests of the home tab take for a company with 100,000 records. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

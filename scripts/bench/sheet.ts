@@ -1,7 +1,4 @@
-/**
- * A spreadsheet of 2,000 goods on a slow phone: how evenly its rows scroll by while they load, how soon a typed letter
- * is seen, and how long saving takes.
- */
+/** A sheet of 2,000 goods on a slow phone: how evenly it scrolls, how soon a typed letter shows, how fast it saves. */
 import type { Phone } from '../../tests/browser.ts'
 import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
 
@@ -21,7 +18,6 @@ function cell({ shown }: Phone, row: number) {
   return shown().locator(`[data-y="${row}"] [data-x="1"]`)
 }
 
-/** Types into a cell, and tells how long after each key the screen shows the letter. */
 async function type(phone: Phone) {
   const { page } = phone
   await cell(phone, ROWS - 3).tap()
@@ -41,7 +37,6 @@ async function type(phone: Phone) {
   console.log(`a typed letter is seen after ${ms(median(keys))}, at the latest after ${ms(Math.max(...keys))}`)
 }
 
-/** The user saves after he has changed a single row. */
 async function save({ page, tap }: Phone) {
   const start = performance.now()
   await tap('保存')

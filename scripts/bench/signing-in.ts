@@ -1,8 +1,4 @@
-/**
- * How long a sign-in and a user's search take at most: while a slow service sends codes, while strangers with the trial
- * account send costly requests from one address and from twenty, and while they guess passwords. On the embedded database,
- * and on the server that DATABASE_URL names.
- */
+/** How long a sign-in and a user's search take at most while strangers keep the server busy. */
 import { once } from 'node:events'
 import { Agent, createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -11,21 +7,20 @@ import { onBothDatabases } from '../both-databases.ts'
 import { costly, fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
 
-/** No other request that a stranger may send holds up others for so long. */
+/** Of all requests that a stranger may send, this one makes others wait longest. */
 const body = costly['sums of many terms']!
-/** Milliseconds for each measurement. */
-const WHILE = 15_000
+const DURATION = 15_000
 
 await onBothDatabases(async ({ name, db, settings, listen }) => {
   await fillSales(db)
-  const service = createServer((_, reply) => void setTimeout(() => reply.end(), WHILE)).listen(0, '127.0.0.1')
+  const service = createServer((_, reply) => void setTimeout(() => reply.end(), DURATION)).listen(0, '127.0.0.1')
   await once(service, 'listening')
   settings.smsUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
   const { administrator, demo } = settings
   const [{ token }, { token: trial }] = [await openSession(db, administrator.id), await openSession(db, demo.id)]
   const port = await listen()
 
-  /** Each `at` asks from an address of its own, and hangs up when the time is over. */
+  /** Stranger number `at` sends a request from his own address, and hangs up at the `signal`. */
   const ask = (at: number, path: string, body: object, signal: AbortSignal) =>
     new Promise<unknown>((resolve) => {
       const headers = { 'content-type': 'application/json', authorization: `Bearer ${trial}` }
@@ -46,20 +41,20 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const all = (count: number, work: (at: number) => Promise<unknown>) =>
     Promise.all(Array.from({ length: count }, (_, at) => work(at)))
   const askAll = async (at: number) => {
-    const end = AbortSignal.timeout(WHILE)
+    const end = AbortSignal.timeout(DURATION)
     while (!end.aborted) await ask(at, '/fn/ZSGC', body, end)
   }
   const guess = async (at: number) => {
-    const end = AbortSignal.timeout(WHILE)
+    const end = AbortSignal.timeout(DURATION)
     for (let next = 0; !end.aborted; next++) {
       const params = { username: `1320000${1000 + next}`, password: 'guessed' }
       await ask(at, '/fn/user-center', { action: 'login', params }, end)
     }
   }
   const code = (at: number) =>
-    ask(at, '/fn/post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * WHILE))
+    ask(at, '/fn/post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * DURATION))
   const meanwhile: Record<string, () => Promise<unknown>> = {
-    'nothing else': () => new Promise((resolve) => setTimeout(resolve, WHILE)),
+    'nothing else': () => new Promise((resolve) => setTimeout(resolve, DURATION)),
     'three codes under way': () => all(3, code),
     'a stranger asks for much': () => askAll(0),
     'he does so from twenty addresses': () => all(20, askAll),
@@ -69,7 +64,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const { username, password } = administrator
   const signIn = {
     port,
-    name: 'user-center',
+    functionName: 'user-center',
     body: { action: 'login', params: { username, password } },
     every: 2000,
   }

@@ -1,7 +1,4 @@
-/**
- * What the store takes to answer about one company, out of 10,000 and out of 1,000,000 records, on the embedded
- * database and on the server that DATABASE_URL names. SIZES=10000,200000 asks for other sizes.
- */
+/** How long it takes to read one company's records among those of all. SIZES=10000,200000 sets other sizes. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

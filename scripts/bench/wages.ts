@@ -1,7 +1,4 @@
-/**
- * How long a clerk waits for the attendance sheet and the pay run of 200 staff with a year of punches, when every
- * request takes 100 ms on its way.
- */
+/** How long a clerk waits for the attendance sheet and the pay run of 200 staff with a year of punches. */
 import { DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
@@ -12,7 +9,7 @@ import { lastMonth } from '../demo/time.ts'
 
 const STAFF = 200
 const DAYS = 365
-const ON_ITS_WAY = 100
+const NETWORK_DELAY = 100
 
 await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const gid = settings.demoGroupId
@@ -20,7 +17,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const { token: worker } = await openSession(db, settings.demo.id)
   const { start: salaryDate, end } = lastMonth()
   await fill(db, gid, end)
-  const wait = () => new Promise<void>((resolve) => setTimeout(resolve, ON_ITS_WAY))
+  const wait = () => new Promise<void>((resolve) => setTimeout(resolve, NETWORK_DELAY))
   const port = await listen((server) => void server.addHook('onRequest', wait))
 
   async function ask(name: string, body: Doc, by = token): Promise<Doc> {
@@ -30,7 +27,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
     if (!reply.ok) throw new Error(`${name}: ${reply.status}`)
     return reply.json()
   }
-  /** Has the lines made and stores them, as the forms do. */
+  /** The server makes the lines of a sheet or pay run, and the clerk saves them. */
   async function make(name: string, tbname: string, record: Doc) {
     const before = performance.now()
     const { lines: detail } = await ask(name, { salaryDate })
@@ -43,13 +40,12 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
   const before = performance.now()
-  // without its last day: what a pay run of the whole month has settled is only looked up
+  // without its last day: the pay of a whole month is in the pay run above, and would only be looked up
   await ask('getPredict', { startDate: salaryDate, endDate: end - DAY }, worker)
   const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
   console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`)
 })
 
-/** Everybody comes and goes twice a day. */
 async function fill(db: Database, gid: string, end: number) {
   await db.query(sql`
     insert into "T_staff" (doc)

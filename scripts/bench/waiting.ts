@@ -1,8 +1,4 @@
-/**
- * How long others wait while one user sends the slowest requests that he may, one after the other and three at once, and
- * how much memory a hundred large answers take that he doesn't read. On the embedded database, and on the server that
- * DATABASE_URL names.
- */
+/** How long others wait while one user sends the slowest requests, and how much memory his unread answers take. */
 import { Agent, request } from 'node:http'
 import { connect } from 'node:net'
 import { MB } from '#model/files.ts'

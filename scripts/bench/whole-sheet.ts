@@ -1,7 +1,4 @@
-/**
- * How long a user waits who sorts, searches and exports a sheet of 50,000 goods; and who pastes and saves many rows while
- * each request takes 100 ms on its way.
- */
+/** How long a user waits who sorts, searches and exports a sheet of 50,000 goods, or pastes and saves many rows. */
 import type { Phone } from '../../tests/browser.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { gid, goods, ms, onSlowPhone } from '../slow-phone.ts'
@@ -10,8 +7,7 @@ const GROUP = '/pages/tabbar/tabbar-5/group'
 const ROWS = 50_000
 const ADDED = 2000
 const HOLDERS = 200
-/** Milliseconds that a mobile network adds to each request. */
-const ON_THE_WAY = 100
+const NETWORK_DELAY = 100
 
 const fill = async (db: Database) => {
   await goods(ROWS)(db)
@@ -48,7 +44,7 @@ await onSlowPhone(fill, async (phone) => {
   await page.getByRole('button', { name: '确定', exact: true }).click()
 
   await page.route('**/fn/**', async (route) => {
-    await page.waitForTimeout(ON_THE_WAY)
+    await page.waitForTimeout(NETWORK_DELAY)
     await route.continue()
   })
   await paste(phone, 'address', `/pages/tabbar/tabbar-5/address/Table?id=own`, ADDED, (n) => `收件人${n}\t1300000${n}`)

@@ -1,17 +1,12 @@
-/**
- * How long a colleague waits for his list while somebody sends the worst that he can, again and again on one
- * connection: without a sign-in, with the trial account, and in a company of his own. On the embedded database, and on
- * the server that DATABASE_URL names.
- */
+/** How long a colleague waits for his list while another user sends the server the worst requests that he can. */
 import { Agent, request } from 'node:http'
 import { openSession } from '#cloud/account/session.ts'
 import { onBothDatabases } from '../both-databases.ts'
 import { fillSales, sales } from '../costly-requests.ts'
 import { longestWaitOf } from '../longest-wait.ts'
-import { anything, fillBooks, worstFor, type Request } from '../worst-requests.ts'
+import { hugeValues, fillBooks, worstFor, type Request } from '../worst-requests.ts'
 
-/** For so many milliseconds each request is sent again and again. */
-const LONG = 1000
+const DURATION = 1000
 
 const functions = Object.keys(import.meta.glob(['/cloud/functions/*.ts', '!/cloud/functions/*.test.ts'])).map((file) =>
   file.slice('/cloud/functions/'.length, -'.ts'.length),
@@ -35,7 +30,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
       sent.on('error', reject).end(body)
     })
 
-  async function measure({ name, body }: Request, token = '', long = LONG) {
+  async function measure({ name, body }: Request, token = '', long = DURATION) {
     let [status, longest, times] = [0, 0, 0]
     const wait = await longestWaitOf(colleague, async () => {
       for (const end = performance.now() + long; performance.now() < end; times++) {
@@ -56,9 +51,9 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
 
   for (const name of functions) {
     const outcomes = []
-    for (const value of Object.values(anything))
-      outcomes.push(await measure({ name, body: `{"tbname":"T_outProduct","gid":${value}}` }, '', LONG / 5))
-    print('nobody', `${name}: 8 MB of anything`, outcomes.sort((one, other) => other.longest - one.longest)[0]!)
+    for (const value of Object.values(hugeValues))
+      outcomes.push(await measure({ name, body: `{"tbname":"T_outProduct","gid":${value}}` }, '', DURATION / 5))
+    print('visitor', `${name}: 8 MB of one value`, outcomes.sort((one, other) => other.longest - one.longest)[0]!)
   }
 
   const boss = await signIn('boss')
