@@ -1,4 +1,4 @@
-/** Writes a company's books to a server, and remembers the records, since later rows name them. */
+/** Writes the rows of the demo books to a server, and remembers the records: later rows refer to them by name. */
 import { randomUUID } from 'node:crypto'
 import { lineTableAt, placeOf } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
@@ -13,15 +13,13 @@ const optionsOf = (tbname: string) => placeOf(tbname)!.data.tb_options!
 
 export class Books {
   private readonly known = new Map<string, Doc[]>()
-  /** Records by their table and the `key` of their row. */
-  private readonly named = new Map<string, Doc>()
+  private readonly byKey = new Map<string, Doc>()
 
-  /** `owner` may write everything in the company `gid`. */
   constructor(
     readonly owner: Session,
     readonly gid: string,
     people: Doc[],
-    /** The addresses of the uploaded pictures, by the names that rows use. */
+    /** By the names that rows use for them, the pictures' addresses on the server. */
     private readonly pictures: Record<string, string>,
   ) {
     this.known.set('uni-id-users', people)
@@ -31,10 +29,10 @@ export class Books {
     return this.known.get(tbname) ?? []
   }
 
-  /** The record that a name stands for: one that was given to it, or what its first column says. */
+  /** Finds a record by the `key` of its row, or by its first column. */
   find(tbname: string, name: unknown): Doc | undefined {
     const first = optionsOf(tbname).columns[0]!.id
-    return this.named.get(`${tbname} ${name}`) ?? this.all(tbname).find((record) => record[first] === name)
+    return this.byKey.get(`${tbname} ${name}`) ?? this.all(tbname).find((record) => record[first] === name)
   }
 
   get(tbname: string, name: unknown): Doc {
@@ -43,8 +41,7 @@ export class Books {
     return record
   }
 
-  /** Reads what the company has of a table already, such as the rows that every company starts with. */
-  async read(tbname: string) {
+  async readExisting(tbname: string) {
     const { data = [] } = await this.owner.ask({ tbname, M_action: 'ChaXunSum', matchObj: { gid: this.gid } })
     this.known.set(tbname, data)
     return data
@@ -55,7 +52,7 @@ export class Books {
     else await this.store(rows, tbname, writer)
   }
 
-  /** In one request, as the app does: the server changes the stock and settles debts. */
+  /** Saves a record with its lines, as forms do: the server then changes stock and debts as well. */
   private async saveVoucher(row: Row, tbname: string, writer: Session) {
     const lineTable = lineTableAt(placeOf(tbname)!.route)!
     const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
@@ -68,7 +65,7 @@ export class Books {
     this.keep(lineTable.tbname, row.detail!, detail)
   }
 
-  /** The server dates a new record today; these books go back for weeks. */
+  /** The server has dated the records today, but these books go back for weeks. */
   private async date(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
     for (const [place, record] of register_date ? records.entries() : []) {
       record.register_date = register_date + place
@@ -96,12 +93,12 @@ export class Books {
   private keep(tbname: string, rows: Row[], records: Doc[]) {
     const others = this.all(tbname).filter(({ _id }) => !records.some((record) => record._id === _id))
     this.known.set(tbname, [...others, ...records])
-    rows.forEach(({ key }, at) => key && this.named.set(`${tbname} ${key}`, records[at]!))
+    rows.forEach(({ key }, at) => key && this.byKey.set(`${tbname} ${key}`, records[at]!))
   }
 
   private record(row: Row, tbname: string): Doc {
     const options = optionsOf(tbname)
-    const record: Doc = { ...recordOf(row, options.columns, this, this.startRow(row, tbname)), gid: this.gid }
+    const record: Doc = { ...recordOf(row, options.columns, this, this.startRecord(row, tbname)), gid: this.gid }
     record.images = this.pictures[record.images] ?? record.images
     const contact = this.all('T_groupBook').find(({ _id }) => _id === record.supplier_fid)
     for (const { id, funs = [] } of options.columns) {
@@ -112,8 +109,8 @@ export class Books {
     return record
   }
 
-  /** The row with the same name or person that every new company has: it is changed, and not written a second time. */
-  private startRow(row: Row, tbname: string) {
+  /** Finds the record of the same name or person with which each new company starts: the row then changes it. */
+  private startRecord(row: Row, tbname: string) {
     const { defaultData, tb_options } = placeOf(tbname)!.data
     const name = tb_options!.columns[0]!.id
     const person = `${name}_fid`
@@ -122,6 +119,6 @@ export class Books {
   }
 }
 
-/** Whether rows are written one by one: they name others of their table, or their numbers follow from those before. */
+/** Such rows refer to others of their table, or are numbered one after the other. */
 const dependOnEachOther = (tbname: string, { columns }: TableOptions) =>
   columns.some(({ selTbname, funs = [] }) => selTbname === tbname || funs.some(({ name }) => numbering[name]))

@@ -1,7 +1,4 @@
-/**
- * Fills the company of the trial account with the books of a small workshop, by the same requests that the app sends. The
- * server has to run.
- */
+/** Fills the trial company with the books of a small workshop, by the same requests that the app sends. */
 import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -20,7 +17,7 @@ import { signIn } from './session.ts'
 import type { Session } from './session.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Each area may look up what those before it have written. */
+/** In this order: each area refers to records of those before it. */
 const areas = [company, staff, goods, trade, punches, attendance, money, pay, requests]
 
 /** Tables in which every new company has rows already. */
@@ -48,12 +45,12 @@ async function fill() {
 
   const people = { boss: boss.user, trial: trial.user }
   const books = new Books(boss, demoGroupId, Object.values(people), pictures)
-  for (const tbname of started) await books.read(tbname)
+  for (const tbname of started) await books.readExisting(tbname)
   for (const area of areas) await write(books, await area(books))
   await write(books, [...ofBoss(people), ...app()])
   await write(books, ofTrial(people), trial)
   for (const item of unreadFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
-  // the company gets its name last: `has` above takes it as a sign that all is there
+  // the company gets its name last: by the name, the check above knows that the books are complete
   await change(boss, 'T_group', demoGroupId, { groupname })
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
 }

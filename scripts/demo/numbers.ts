@@ -1,16 +1,14 @@
-/** Document numbers and codes, made as the app makes them, by the name of the column's check. */
+/** Makes document numbers and codes as the app does, by the name of the column's check. */
 import type { Doc } from '#model/request.ts'
 import { documentNumbers, letterCodes, partnerNumbers } from '#model/numbers.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'
 
 interface Place {
-  /** The column that gets the number. */
   id: string
   options: TableOptions
-  /** The table's records so far, in the order of their numbers. */
+  /** The records that the table has so far, in the order of their numbers. */
   before: Doc[]
-  /** The contact that the record names. */
   contact?: Doc
   param: Record<string, any>
 }

@@ -1,4 +1,4 @@
-/** Makes the record that the app would store out of a row. */
+/** Turns a row of the demo books into the record that the app would store. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -10,10 +10,7 @@ export interface Lookup {
   get(tbname: string, name: unknown): Doc
 }
 
-/**
- * Each column gets the row's value or its default; where the row names another record, it gets that one's id, too.
- * `start` is the stored record that the row changes, if there is one. The server adds the user.
- */
+/** `start` is the stored record that the row changes, if there is one. */
 export function recordOf({ key: _, ...row }: Row, columns: Column[], books: Lookup, start: Doc = {}): Doc {
   const registered = row.register_date ?? now()
   const record: Doc = Object.fromEntries(columns.map(({ id, defaultVal }) => [id, defaultVal ?? '']))
@@ -34,13 +31,13 @@ function reference({ id, type, selTbname, selisEdit, datar }: Column, row: Row, 
   return record ? { [`${id}_fid`]: record._id } : {}
 }
 
-/** A line without a unit or price takes that of the goods it names; of a voucher it takes the sum that is due. */
+/** A line without a price gets that of its goods; one that pays a voucher gets the voucher's sum. */
 export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc {
   const { columns } = tb_options!
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
   const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  // the whole record, as forms send it: what is settled says what was due
+  // forms send the whole record: of a voucher, the server compares the sum that the user has seen
   const named = source && { productId: source }
   return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }
@@ -54,7 +51,6 @@ function priced({ quantity = 1, unitPrice, unit }: Row, source: Doc = {}) {
 
 export const money = (amount: number) => Math.round(amount * 10_000) / 10_000
 
-/** The sum of the lines, for records that have one. */
 export function sums(lines: Doc[], discount = 0) {
   const amount = money(lines.reduce((total, line) => total + Math.max(Number(line.amount) || 0, 0), 0))
   return amount ? { amount, dueAmount: money(amount - discount) } : {}

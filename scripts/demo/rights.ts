@@ -1,8 +1,7 @@
-/** A position's rights, written short. */
 import type { Rights } from '#model/table.ts'
 import { places } from '#app/tables.ts'
 
-/** `{ 'look add': '请假 报销' }` lets a position see these two tables and add to them. */
+/** The rights of a position: `{ 'look add': '请假 报销' }` lets it see these two tables and add to them. */
 export function rights(levels: Record<string, string>) {
   const levelOf = new Map(
     Object.entries(levels).flatMap(([level, names]) => names.split(' ').map((name) => [name, level])),

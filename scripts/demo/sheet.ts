@@ -1,4 +1,4 @@
-/** Rows as a person would write them: with names in place of ids, and without document numbers and sums. */
+/** The demo books as a person would write them: with names instead of ids, and without document numbers and sums. */
 import type { Doc } from '#model/request.ts'
 
 export type Row = Doc & {

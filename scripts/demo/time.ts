@@ -1,4 +1,4 @@
-/** The books are always of the last weeks before the day on which they are written. */
+/** Dates for the demo books, which always cover the last weeks before today. */
 import { chinaParts, chinaTime, DAY, now, startOfChinaDay } from '#model/clock.ts'
 
 const seconds = (clock: string) => {
@@ -6,7 +6,7 @@ const seconds = (clock: string) => {
   return hours * 3600 + minutes * 60
 }
 
-/** A time that is still to come becomes the present. */
+/** Turns a future time into the present. */
 export const past = (time: number) => Math.min(time, now())
 
 export const ahead = (days: number, clock = '9:00') => startOfChinaDay(now()) + days * DAY + seconds(clock) * 1000
@@ -15,7 +15,7 @@ export const ago = (days: number, clock?: string) => past(ahead(-days, clock))
 
 export const minutesAgo = (minutes: number) => now() - minutes * 60_000
 
-/** The last full month: its first moment, the next month's, and its name. */
+/** The month before this one: `end` is the first moment of this month. */
 export function lastMonth() {
   const { year, month } = chinaParts(now())
   const start = chinaTime(year, month - 1)

@@ -1,4 +1,4 @@
-/** When everybody came and went, and the sheet of the last month. */
+/** The staff's punches, and the attendance sheet of the last month. */
 import { chinaParts, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
@@ -20,7 +20,7 @@ const habits: Record<string, { early: number; late?: number[]; away?: number[] }
 
 const clock = (minutes: number) => `${Math.floor(minutes / 60)}:${minutes % 60}`
 
-/** A few minutes more, always the same for the same day. */
+/** The minutes by which a worker's punches differ from day to day. */
 const wobble = (day: number, name: string) => (day * 7 + name.charCodeAt(0)) % 5
 
 function dayOf(name: string, day: number): number[] {
@@ -31,7 +31,7 @@ function dayOf(name: string, day: number): number[] {
   return [first, 12 * 60 + 2 + wobble(day, name), 13 * 60 + 50 + wobble(day, name), 18 * 60 + 3 + wobble(day, name)]
 }
 
-/** How many days ago each finished day since the start of the last month was. */
+/** The days since the last month began, counted back from today. */
 const length = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
 const days = Array.from({ length }, (_, at) => length - at)
 

@@ -43,7 +43,7 @@ const claims = [
   ),
 ]
 
-/** Requests go to the staff in the position above, and to the company's creator. */
+/** A request for approval goes to the worker's superior and to the company's founder. */
 const request = (books: Books, tbname: string, name: string, boss: string, register_date: number) => ({
   productId: books.get(tbname, name)._id,
   tbname,

@@ -1,4 +1,4 @@
-/** Records of the two users themselves: their chat, addresses, a resume, feedback and a complaint. */
+/** What the boss and the trial user have for themselves: their chat, addresses, a resume, feedback and a complaint. */
 import { TEXT } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Sheet } from '../sheet.ts'
@@ -8,7 +8,6 @@ import { ago, minutesAgo } from '../time.ts'
 const FOLLOWED = '1'
 const MINUTES_A_DAY = 1440
 
-/** Who said what, and how many minutes ago. */
 const talk: [by: 'boss' | 'trial', minutes: number, text: string][] = [
   ['boss', 2 * MINUTES_A_DAY + 190, '小山茶铺的返单排到哪天了？'],
   ['trial', 2 * MINUTES_A_DAY + 184, '后天下午能出，差烫金'],
@@ -79,7 +78,6 @@ export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
   },
 ]
 
-/** Messages of the boss that the trial account has not read yet. */
 export const unreadFrom = (boss: Doc) =>
   unread.map(([by, minutes, text], at) => said('boss', boss, minutes, text, by, talk.length + at))
 

@@ -9,7 +9,7 @@ const offices = '报销 收款 借款 财务 付款 结算 集团联系人 股�
 const people = '考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 待遇 部组'
 const workshop = '商品入库 生产 商品出库 商品名称 记工'
 
-/** The position of the trial account, by which any visitor signs in: he may not let people in, or lock them out. */
+/** The trial account, with which any visitor signs in, has this position: it may not change positions or staff. */
 const manager = rights({ 'look add edit': `${offices} ${people} ${workshop}`, look: '职位 员工' })
 const accountant = rights({
   'look add edit del': offices,
@@ -45,7 +45,7 @@ const team: Person[] = [
 
 const LEFT = '3'
 
-/** The first two have accounts: the administrator's and the trial account. */
+/** The first two people have the administrator's account and the trial account. */
 const staffOf = (accounts: Row[]): Row[] =>
   team.map(([jobNum, name, sex, age, position, residence, since], at) => ({
     jobNum,

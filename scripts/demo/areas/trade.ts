@@ -48,5 +48,4 @@ export const trade = (books: Books) => [
   { tbname: 'T_work', rows: piecework },
 ]
 
-/** The worker who packs takes a picture of the goods. */
 const photoOf = ({ detail }: Row, books: Books) => books.get('T_Product', detail![0]!.productId).images
