@@ -3,10 +3,7 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/**
- * The bundler calls `__vitePreloadThunk` where the code uses an imported module at once: `factory` then resolves a
- * function that makes the result.
- */
+/** Where code uses an imported module at once, the build calls `__vitePreloadThunk`: `factory` resolves a function. */
 const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
   export { loadFiles as __vitePreload }

@@ -1,7 +1,4 @@
-/**
- * Cuts the icon font of the ready-made controls down to the icons in use: at the first start users wait for all of it. An
- * icon is in use when its name stands in quotes anywhere in the app or in the controls.
- */
+/** Leaves only icons that the app names, in quotes, in the controls' font: phones load it at the first start. */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'
 import type { Plugin } from 'vite'
@@ -18,7 +15,7 @@ export const iconFont = (): Plugin => ({
     async handler(css) {
       const font = FONT.exec(css)?.[1]
       if (!font) throw new Error('the icon font of the controls is not where it was')
-      const names = quoted()
+      const names = quotedWords()
       let letters = ''
       const rules = css.replace(ICON, (rule, name: string, code: string) => {
         if (!names.has(name)) return ''
@@ -31,7 +28,7 @@ export const iconFont = (): Plugin => ({
   },
 })
 
-function quoted() {
+function quotedWords() {
   const files = ['app', 'node_modules/vant/es'].flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => `${folder}/${file}`),
   )

@@ -1,4 +1,4 @@
-/** Gives the app its icons as drawings within its own code: they are there with the page, and need no request. */
+/** Puts the icons as drawings into the app's code: they appear with the page, without a request. */
 import type { Plugin } from 'vite'
 import { drawIcons } from './pictures/icons.js'
 

@@ -26,13 +26,13 @@ const unread = (code: string): string[] =>
     .filter((node) => unknown[node.type]?.(node))
     .map(({ start, end }) => code.slice(start, Math.min(end, start + 60)))
 
-test('syntax that old browsers do not know is found', () => {
+test('this test finds syntax that browsers of 2020 do not know', () => {
   expect(unread('a?.b; a ?? b; class A { b = 1 }; /(?<!a)b/')).toHaveLength(4)
   expect(unread('import("./a.js"); a || b; class A { b() {} }; /(?<a>b)/; import.meta.url')).toEqual([])
 })
 
 test.skipIf(!existsSync(ASSETS))(
-  'no file of the build has such syntax',
+  'the built app has no syntax that browsers of 2020 do not know',
   () => {
     const scripts = readdirSync(ASSETS).filter((name) => name.endsWith('.js'))
     const found = scripts.flatMap((name) =>

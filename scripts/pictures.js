@@ -1,16 +1,13 @@
-/**
- * Draws the app's pictures into `app/static/`, but for its icons, which the build draws, and those of the phones' home
- * screens into `phone/own/`: `node scripts/pictures.js`, with a Chromium on the path or in BROWSER.
- */
+/** Draws the app's pictures, but not its icons, which the build draws: `node scripts/pictures.js`, with Chromium. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { sheet } from './pictures/draw.js'
+import { drawFileType } from './pictures/draw.js'
 import { fileTypes } from './pictures/list.js'
 import { homeScreens } from './pictures/home-screens.js'
 import { encodePng } from './pictures/png.js'
 import { scenes } from './pictures/scenes.js'
-import { onPath } from './system.js'
+import { findProgram } from './system.js'
 
 const target = join(import.meta.dirname, '..')
 const within = (folder, drawings) =>
@@ -19,10 +16,10 @@ const within = (folder, drawings) =>
 const flat = within('app/static', {
   ...Object.fromEntries(
     Object.entries(fileTypes).flatMap(([color, labels]) =>
-      labels.map((label) => [`filepng/${label}.png`, sheet(label, color)]),
+      labels.map((label) => [`filepng/${label}.png`, drawFileType(label, color)]),
     ),
   ),
-  'unknofiles.png': sheet('?', '#a6abb3'),
+  'unknofiles.png': drawFileType('?', '#a6abb3'),
 })
 const drawings = {
   ...flat,
@@ -31,7 +28,7 @@ const drawings = {
 }
 
 const browser = await chromium.launch({
-  executablePath: process.env.BROWSER ?? onPath('chromium') ?? onPath('google-chrome'),
+  executablePath: process.env.BROWSER ?? findProgram('chromium') ?? findProgram('google-chrome'),
   args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
 })
 const page = await browser.newPage()
@@ -47,7 +44,7 @@ for (const [file, drawing] of Object.entries(drawings)) {
 await browser.close()
 console.log(`${Object.keys(drawings).length} pictures, ${Math.round(total / 1024)} kB`)
 
-/** Runs in the browser: a JPEG as it is, of other pictures the plain pixels. */
+/** Runs in the browser, and returns a photo as a JPEG, and other pictures as plain pixels. */
 async function paint({ drawing, photo }) {
   const image = new Image()
   image.src = 'data:image/svg+xml,' + encodeURIComponent(drawing)

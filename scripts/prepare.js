@@ -1,11 +1,8 @@
-/**
- * npm runs it before the app starts and before the tests: it installs the packages, builds the app, and finds a browser
- * for the tests, as far as that is not done yet. No package is installed when it runs first, so it uses none.
- */
+/** npm runs it first: it installs packages, builds the app and finds a browser, as needed. It can import no package. */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { areFor, fingerprint, isNewEnough, onPath } from './system.js'
+import { fitSystem, fingerprint, isNewEnough, findProgram } from './system.js'
 
 // an older one would install half of the packages, and fail while it builds
 if (!isNewEnough(process.versions.node)) {
@@ -23,7 +20,7 @@ function packages(folder = '.') {
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
   // an installation that was broken off has no mark, and maybe half a list of packages
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
-  if (textOf(mark) === lock && areFor(installed())) return
+  if (textOf(mark) === lock && fitSystem(installed())) return
   console.log('Installing packages …')
   run(`npm ci --prefix ${folder} --include=dev --no-audit --no-fund --loglevel=error`)
   writeFileSync(mark, lock)
@@ -45,8 +42,8 @@ function build() {
 }
 
 function browser() {
-  if (process.env.BROWSER || ['chromium', 'google-chrome'].some((name) => onPath(name))) return
-  if (process.getuid?.() !== 0 || !onPath('apt-get')) {
+  if (process.env.BROWSER || ['chromium', 'google-chrome'].some((name) => findProgram(name))) return
+  if (process.getuid?.() !== 0 || !findProgram('apt-get')) {
     console.error('The browser tests need Chromium: install it, or name one in BROWSER.')
     process.exit(1)
   }

@@ -1,7 +1,4 @@
-/**
- * Stands in for a company's print terminal and prints what it is sent into the console:
- * node scripts/print-terminal.js 13000000001 vesko-admin
- */
+/** Prints a company's print jobs in the console: node scripts/print-terminal.js 13000000001 vesko-admin */
 import { runnerImport } from 'vite'
 
 const { startTerminal } = (await runnerImport('./scripts/terminal/index.ts', { logLevel: 'error' })).module

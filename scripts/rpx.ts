@@ -1,14 +1,11 @@
-/**
- * Lets style sheets give lengths in `rpx`, the layout's unit: 750 of them are the width of the screen. Text follows the
- * widths of phones only. On a tablet it is no larger than on a wide phone; and when a user enlarges the page, which makes
- * it narrower, the text does not shrink with it.
- */
+/** Lets style sheets give lengths in `rpx`: 750 of them are the width of the screen. */
 const unit = /(-?\d*\.?\d+)rpx\b/g
 const NARROWEST_PHONE = 320
 const WIDEST_PHONE = 450
 
 const onPhone = (length: string, width: number) => `${(Number(length) * width) / 750}px`
 
+/** Text does not grow on tablets, nor shrink when a user enlarges the page, which makes the page narrower. */
 const ofText: Record<string, (length: string) => string> = {
   'font-size': (length) =>
     `clamp(${onPhone(length, NARROWEST_PHONE)}, ${length} * var(--rpx), ${onPhone(length, WIDEST_PHONE)})`,

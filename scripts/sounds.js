@@ -1,4 +1,4 @@
-/** Plays the app's sounds into `app/static/sounds/`: `node scripts/sounds.js`. */
+/** Makes the app's sounds, in `app/static/sounds/`: `node scripts/sounds.js` */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Mp3Encoder } from '@breezystack/lamejs'
@@ -35,8 +35,7 @@ const voices = {
 mkdirSync(target, { recursive: true })
 for (const [file, sound] of Object.entries(sounds))
   writeFileSync(join(target, file), file.endsWith('.mp3') ? mp3(play(sound)) : wav(play(sound)))
-// what keeps the app awake in the background: long enough to start anew seldom, and short enough to load in a weak
-// network
+// this silence keeps the app awake in the background: 12 seconds, since a weak network has to load it
 writeFileSync(join(target, 'noSound.mp3'), mp3(new Int16Array(12 * 16000), { speed: 16000, kilobits: 8 }))
 
 function play([voice, notes, seconds]) {

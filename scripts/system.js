@@ -1,22 +1,20 @@
-/** What differs between the systems on which the house is built. Needs no packages. */
+/** What `prepare.js` asks about the machine before any package is installed. */
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-/** The path of a program that can be called by its name alone; nothing when there is none. */
-export function onPath(name, { PATH, Path, PATHEXT = '' } = process.env) {
+export function findProgram(name, { PATH, Path, PATHEXT = '' } = process.env) {
   const endings = ['', ...PATHEXT.split(';')]
   const places = (PATH ?? Path ?? '').split(delimiter).filter(Boolean)
   return places.flatMap((folder) => endings.map((ending) => join(folder, name + ending))).find(existsSync)
 }
 
-/** Whether this version of Node.js builds the app and runs it, as the engines in package.json have it. */
+/** Whether this version of Node.js can build and run the app, as `engines` in package.json says, too. */
 export function isNewEnough(version) {
   const [major, minor] = version.split('.').map(Number)
   return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
 }
 
-/** This system, in the words by which packages name the one that they are made for. */
 const here = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
 
 function libc() {
@@ -25,8 +23,8 @@ function libc() {
   return process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl'
 }
 
-/** Whether packages were installed on a system like this one: a folder may have been copied. */
-export const areFor = (installed, system = here()) =>
+/** Whether packages were installed on a system like this one: the folder may come from another machine. */
+export const fitSystem = (installed, system = here()) =>
   Object.values(installed).every((one) =>
     Object.entries(system).every(([kind, name]) => !name || !one[kind] || isAmong(name, one[kind])),
   )
@@ -34,7 +32,7 @@ export const areFor = (installed, system = here()) =>
 const isAmong = (name, wanted) =>
   wanted.some((one) => one.startsWith('!')) ? !wanted.includes(`!${name}`) : wanted.includes(name)
 
-/** Changes with what stands in the files, and not with their times: an older version may be unpacked over a newer one. */
+/** Changes with the contents of files. Their times mislead: an older version may be unpacked over a newer one. */
 export function fingerprint(paths) {
   const hash = createHash('sha256')
   const add = (path) => {

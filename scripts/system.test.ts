@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { areFor, fingerprint, isNewEnough, onPath } from './system.js'
+import { fitSystem, fingerprint, isNewEnough, findProgram } from './system.js'
 
 const folder = mkdtempSync(join(tmpdir(), 'system-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -12,9 +12,9 @@ test.each([
   ['linux', 'x64', 'musl', false],
   ['linux', 'arm64', 'glibc', false],
   ['win32', 'x64', undefined, false],
-])('packages from Linux fit %s on %s with %s: %s', (os, cpu, libc, fit) => {
+])('packages that were installed on Linux can be used on %s, %s, %s: %s', (os, cpu, libc, fit) => {
   const installed = { vue: {}, binding: { os: ['linux'], cpu: ['x64'], libc: ['glibc'] }, tool: { os: ['!aix'] } }
-  expect(areFor(installed, { os, cpu, libc })).toBe(fit)
+  expect(fitSystem(installed, { os, cpu, libc })).toBe(fit)
 })
 
 test.each([
@@ -32,12 +32,12 @@ test.each([
 test('a program is found by its name, on Windows by its ending, too', () => {
   for (const file of ['chromium', 'npm.CMD']) writeFileSync(join(folder, file), '')
   const path = ['nowhere', folder].join(delimiter)
-  expect(onPath('chromium', { PATH: path })).toBe(join(folder, 'chromium'))
-  expect(onPath('npm', { PATH: path })).toBeUndefined()
-  expect(onPath('npm', { Path: path, PATHEXT: '.EXE;.CMD' })).toBe(join(folder, 'npm.CMD'))
+  expect(findProgram('chromium', { PATH: path })).toBe(join(folder, 'chromium'))
+  expect(findProgram('npm', { PATH: path })).toBeUndefined()
+  expect(findProgram('npm', { Path: path, PATHEXT: '.EXE;.CMD' })).toBe(join(folder, 'npm.CMD'))
 })
 
-test('sources are known by what they say, not by their times', () => {
+test('an older version that is unpacked over a newer one is built anew', () => {
   const sources = join(folder, 'sources')
   const write = (name: string, text: string, time: number) => {
     writeFileSync(join(sources, name), text)

@@ -2,10 +2,10 @@
 import { chromium } from 'playwright-core'
 import type { FileChooser, Locator, Page } from 'playwright-core'
 import { TestRunner, expect, inject } from 'vitest'
-import { onPath } from '../scripts/system.js'
+import { findProgram } from '../scripts/system.js'
 import { PATIENCE } from './patience.ts'
 
-const executable = () => process.env.BROWSER || onPath('chromium') || onPath('google-chrome')
+const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
 /**
  * Features of Chromium that are switched off. The first line is ours: the hidden address bar would load pages of its

@@ -1,19 +1,16 @@
-/**
- * Puts the licences of all packages that are part of the built app beside it, in one file that the legal texts link. The
- * mp3 encoder's licence also wants it to be exchangeable: it lies in a file of its own.
- */
+/** Writes the licences of all packages in the built app into one page, which the app's legal texts link. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 import { LICENCES } from '../../model/licences.ts'
 
-/** The build draws icons from it, though no module of the app imports it. */
+/** No module imports this package, but the build draws the app's icons from it. */
 const DRAWN_FROM = ['@tabler/icons']
 
 const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
 
 const used = new Set(DRAWN_FROM)
 
-/** A plugin of its own, since workers are built separately, and before the app. */
+/** A plugin of its own: the build of the workers, which comes before that of the app, needs it too. */
 export const noteLicences = (): Plugin => ({
   name: 'note-licences',
   apply: 'build',
@@ -51,7 +48,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
 
 const escaped = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/** It has styles of its own, and a way back: in a packed app the user has no other. */
+/** The licence of the mp3 encoder demands that users can replace it: it must stay in a file of its own. */
 const pageOf = (texts: string[]) => `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8" />
@@ -71,7 +68,7 @@ ${written(texts)}
 
 const written = (texts: string[]) => texts.map((text) => `<pre>${escaped(text)}</pre>`).join('\n')
 
-/** The same page with the packages of a phone's shell, as far as they are installed. */
+/** Adds the licences of the packages with which the app is packed for phones. */
 export function withShell(page: string, folder: string): string {
   const packages = `${folder}/node_modules`
   const { dependencies } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))

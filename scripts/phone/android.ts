@@ -1,4 +1,4 @@
-/** The Android project: changes to its template's files. */
+/** The changes that main.ts makes to the template of the Android project. */
 import manifest from '#app/manifest.ts'
 import { androidPermissions } from './needs.ts'
 import type { Settings } from './settings.ts'
@@ -43,8 +43,8 @@ export function permissionsAndServices(template: string): string {
   ])
 }
 
-/** The oldest Android is 7: the app keeps its updates in its own files, and Android 6 installs none from there. */
-export const oldest = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
+/** Android 6 installs no updates from an app's own files, where this app keeps them. */
+export const requireAndroid7 = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
 export const gradle = (template: string, key: Settings['key']) =>
   swapAll(template, [
@@ -55,7 +55,7 @@ export const gradle = (template: string, key: Settings['key']) =>
 
 const quoted = (text: string) => `'${text.replaceAll('\\', '/').replaceAll("'", "\\'")}'`
 
-/** No file holds the password. Where it is not set, Android Studio asks for it when it signs the package. */
+/** The password is in no file. Android Studio asks for it when ANDROID_KEY_PASSWORD is not set. */
 const signedWith = ({
   file,
   alias,

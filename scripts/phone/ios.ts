@@ -1,4 +1,4 @@
-/** The iOS project: changes to its template's files. */
+/** The changes that main.ts makes to the template of the iOS project. */
 import manifest from '#app/manifest.ts'
 import { reasons } from './needs.ts'
 import { swap, swapAll } from './swap.ts'
@@ -6,7 +6,7 @@ import { swap, swapAll } from './swap.ts'
 const entries = {
   ...Object.fromEntries(Object.entries(reasons).map(([key, reason]) => [key, `<string>${reason}</string>`])),
   UIBackgroundModes: '<array><string>audio</string></array>',
-  // exported files are found in the phone's own list of files
+  // with these two, users find exported files in the phone's own list of files
   UIFileSharingEnabled: '<true/>',
   LSSupportsOpeningDocumentsInPlace: '<true/>',
 }
@@ -18,7 +18,7 @@ export function infoList(template: string): string {
   return swap(inChinese, '</dict>\n</plist>', `${added.join('')}</dict>\n</plist>`)
 }
 
-/** `team` signs the packages; without one it is chosen in Xcode. */
+/** `team` signs the packages; without one the developer chooses it in Xcode. */
 export const xcode = (template: string, team = '') =>
   swapAll(template, [
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${manifest.versionName};`],
@@ -27,7 +27,7 @@ export const xcode = (template: string, team = '') =>
     ...Object.entries(privacyFile),
   ])
 
-/** The file with what is said of privacy, in the three places by which Xcode packs a file. */
+/** Xcode packs the privacy file only if the project names it in these four places. */
 const privacyFile = {
   '/* End PBXBuildFile section */':
     '\t\tA0FF1CE000000000000000B1 /* PrivacyInfo.xcprivacy in Resources */ = {isa = PBXBuildFile; fileRef = A0FF1CE000000000000000A1 /* PrivacyInfo.xcprivacy */; };\n/* End PBXBuildFile section */',

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import manifest from '#app/manifest.ts'
-import { activity, gradle, oldest, permissionsAndServices } from './android.ts'
+import { activity, gradle, requireAndroid7, permissionsAndServices } from './android.ts'
 import { infoList, xcode } from './ios.ts'
 import { pluginReadmes, privacy } from './privacy.ts'
 import { packPages } from './pages.ts'
@@ -51,7 +51,7 @@ mkdirSync(dirname(main), { recursive: true })
 writeFileSync(main, activity(id))
 change('android/app/src/main/AndroidManifest.xml', permissionsAndServices)
 change('android/app/build.gradle', (template) => gradle(template, key))
-change('android/variables.gradle', oldest)
+change('android/variables.gradle', requireAndroid7)
 change('ios/App/App/Info.plist', infoList)
 change('ios/App/App.xcodeproj/project.pbxproj', (template) => xcode(template, team))
 writeFileSync('phone/ios/App/App/PrivacyInfo.xcprivacy', privacy(pluginReadmes()))

@@ -3,7 +3,7 @@ import { ownPicturesOnly } from '#model/files.ts'
 import { LICENCES } from '#model/licences.ts'
 import { withShell } from '../licences/index.ts'
 
-/** Copies the built app into the folder that phones' packages take it from, and writes the server's address into it. */
+/** Copies the built app into the folder from which phones' packages take it, and names the server in it. */
 export function packPages(built: string, folder: string, server: string) {
   // compressed copies are for browsers, which load them over the network
   cpSync(built, folder, { recursive: true, filter: (file) => !/\.(br|gz)$/.test(file) })

@@ -1,8 +1,7 @@
-/** What Apple wants to be told before it takes an app: what is kept of its users, and why their phones are asked for things. */
+/** The privacy file that Apple demands: which data of its users the app keeps, and why it uses certain functions. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 
-/** The app keeps these with the user's account, for its own work only. */
-const kept = [
+const collectedData = [
   'Name',
   'PhoneNumber',
   'PhysicalAddress',
@@ -15,7 +14,7 @@ const kept = [
 
 const plugins = 'phone/node_modules/@capacitor'
 
-/** Each plugin's README names what Apple wants a reason for. */
+/** The README of each plugin names the functions of iOS that it uses, with the reasons for Apple. */
 export const pluginReadmes = () =>
   readdirSync(plugins)
     .map((name) => `${plugins}/${name}/README.md`)
@@ -26,7 +25,7 @@ const REASON = /<string>(NSPrivacyAccessedAPICategory\w+)<\/string>[^]*?<string>
 
 export function privacy(readmes: string[]): string {
   const reasons = new Map(readmes.flatMap((text) => [...text.matchAll(REASON)].map(([, what, why]) => [what!, why!])))
-  // without these reasons Apple refuses the app, and the build would not tell
+  // Apple refuses an app without these reasons, and the build gives no warning
   if (!reasons.size) throw new Error('The plugins no longer say what Apple wants a reason for.')
   const used = [...reasons].map(
     ([what, why]) => `
@@ -37,7 +36,7 @@ export function privacy(readmes: string[]): string {
       <array><string>${why}</string></array>
     </dict>`,
   )
-  const collected = kept.map(
+  const collected = collectedData.map(
     (what) => `
     <dict>
       <key>NSPrivacyCollectedDataType</key>

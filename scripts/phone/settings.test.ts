@@ -11,16 +11,16 @@ test.each([
   ['https://office.example"><script>', 'example.firm.office', false],
   ['https://office.example', manifest.appid, false],
   ['https://office.example', 'office', false],
-  // one of the two systems would refuse it
+  // Android refuses hyphens, and iOS underscores
   ['https://office.example', 'example.my-firm.office', false],
   ['https://office.example', 'example.my_firm.office', false],
-])('%s for %s is fit to be packed: %s', (SERVER, APP_ID, isFit) => {
+])('the app for %s with the id %s can be packed: %s', (SERVER, APP_ID, isFit) => {
   const read = () => readSettings({ SERVER, APP_ID })
   if (isFit) expect(read()).toMatchObject({ server: 'https://office.example', id: APP_ID })
   else expect(read).toThrow()
 })
 
-test('packages are signed by the team and with the key that the settings name', () => {
+test('a firm signs its packages with the team and the key that it has set', () => {
   const read = (more: object) =>
     readSettings({ SERVER: 'https://office.example', APP_ID: 'example.firm.office', ...more })
   expect(read({})).toMatchObject({ team: '', key: undefined })
@@ -31,7 +31,7 @@ test('packages are signed by the team and with the key that the settings name', 
   expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('ANDROID_KEY')
 })
 
-test('Apple is told the reasons that the READMEs of the plugins name', () => {
+test('the privacy file for Apple has the reasons from the READMEs of the plugins', () => {
   const paper = '<string>NSPrivacyAccessedAPICategoryFileTimestamp</string>\n<array>\n<string>C617.1</string>'
   expect(privacy(['# Clipboard', paper])).toMatch(/FileTimestamp<[^]*<string>C617.1</)
   expect(() => privacy(['# Clipboard'])).toThrow('no longer say')

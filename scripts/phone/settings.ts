@@ -5,22 +5,23 @@ import { resolve } from 'node:path'
 export interface Settings {
   /** SERVER: where the back end is. Phones let a packed app speak to safe addresses only. */
   server: string
-  /** APP_ID: by it phones tell apps apart. Never change it: a package with another one is another app. */
+  /** APP_ID: by it phones tell apps apart. Never change it: phones would take the next version for another app. */
   id: string
   /** APPLE_TEAM: the ten characters that Apple gives the team that signs the packages for iOS. */
   team: string
-  /**
-   * ANDROID_KEY, ANDROID_KEY_ALIAS: the file with the key that all your packages for Android are signed with, and the key's
-   * name in it. Its password is asked for when a package is built, or taken from ANDROID_KEY_PASSWORD then.
-   */
-  key?: { file: string; alias: string }
+  key?: {
+    /** ANDROID_KEY: the file with the key that signs all your packages for Android. ANDROID_KEY_PASSWORD opens it. */
+    file: string
+    /** ANDROID_KEY_ALIAS: the key's name in that file. */
+    alias: string
+  }
 }
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
   const { SERVER: server = '', APP_ID: id = '', APPLE_TEAM: team = '', ANDROID_KEY: key } = env
   if (!/^https:\/\/[^\s"<>?#]+$/.test(server))
     throw new Error('SERVER must name the back end as people reach it, such as https://office.example')
-  // each system refuses a sign that the other one takes
+  // Android refuses hyphens, and iOS underscores
   if (!/^[a-z][a-z\d]*(\.[a-z][a-z\d]*)+$/i.test(id))
     throw new Error('APP_ID must name the package by words with dots between them, such as example.firm.office')
   if (!/^([A-Z\d]{10})?$/.test(team))

@@ -1,4 +1,4 @@
-/** Small pictures as SVG: a Tabler icon, alone or on a round or rounded ground, and sheets for file types. */
+/** Icons as SVG: Tabler's, alone or on a coloured ground, and a sheet of paper with the letters of a file type. */
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createRequire } from 'node:module'
@@ -8,7 +8,7 @@ const library = join(dirname(createRequire(import.meta.url).resolve('@tabler/ico
 export const svg = (width, height, body) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${body}</svg>`
 
-/** An icon whose box has its middle at x, y; a `!` after its name asks for the filled one. */
+/** A Tabler icon with its middle at x, y; a `!` after its name asks for the filled one. */
 export function icon(name, { x, y, size, color, stroke = 2, opacity = 1, turn = 0 }) {
   const filled = name.endsWith('!')
   const file = readFileSync(join(library, filled ? 'filled' : 'outline', `${name.replace('!', '')}.svg`), 'utf8')
@@ -29,14 +29,14 @@ const grounds = {
   tile: (size, color) => `<rect width="${size}" height="${size}" rx="${size * 0.27}" fill="${color}"/>`,
 }
 
-export function small(name, { size, color, ground, shape, fill = 1, stroke }) {
+export function drawIcon(name, { size, color, ground, shape, fill = 1, stroke }) {
   const behind = ground ? grounds[shape](size, ground) : ''
   const middle = size / 2
   const glyph = name ? icon(name, { x: middle, y: middle, size: size * fill, color, stroke }) : ''
   return svg(size, size, behind + glyph)
 }
 
-export function sheet(label, color) {
+export function drawFileType(label, color) {
   const letters = { 1: 46, 2: 42, 3: 32, 4: 27, 5: 22 }[label.length]
   const text = `<text x="72" y="104" text-anchor="middle" font-family="DejaVu Sans, Arial, sans-serif" font-weight="bold"
     font-size="${letters}" fill="#ffffff">${label}</text>`

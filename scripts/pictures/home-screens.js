@@ -1,11 +1,11 @@
-/** The app's icon on the home screens of phones, and what they show while they open it, by the places in their projects. */
+/** The app's icon on phones and the picture while it opens, by their files in the Android and iOS projects. */
 import { svg } from './draw.js'
 import { logo, mark, square } from './scenes.js'
 
 const resources = 'android/app/src/main/res'
 const assets = 'ios/App/App/Assets.xcassets'
 
-/** Pixels to a unit of length, by the names of Android's screens. */
+/** Android's names of screens, with their pixels per unit of length. */
 const screens = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 }
 
 /** The width of the logo while the app opens: its first page then shows the logo at the same size and place. */

@@ -1,7 +1,7 @@
-import { small } from './draw.js'
+import { drawIcon } from './draw.js'
 import { icons } from './list.js'
 
 export const drawIcons = () =>
   Object.fromEntries(
-    icons.flatMap(({ look, files }) => Object.entries(files).map(([file, name]) => [file, small(name, look)])),
+    icons.flatMap(({ look, files }) => Object.entries(files).map(([file, name]) => [file, drawIcon(name, look)])),
   )

@@ -1,13 +1,9 @@
-/**
- * Every icon of the app: the name by which records, table descriptions and the page list ask for it, and the Tabler icon
- * it shows (`!` means the filled one). A group shares one look. Stored records hold the names, so these stay as they are.
- */
+/** The Tabler icon behind each icon of the app (`!`: the filled one). Stored records hold the names of these files. */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'
 const ink = '#333333'
 
-/** Icons of the top bar are seen on white and on green. */
 const plain = { size: 72, color: ink }
 const badge = (ground) => ({ size: 72, color: '#ffffff', ground, shape: 'disc', fill: 0.64, stroke: 2.4 })
 const tile = (ground) => ({ size: 144, color: '#ffffff', ground, shape: 'tile', fill: 0.62, stroke: 1.7 })
@@ -32,7 +28,7 @@ export const icons = [
     },
   },
 
-  // the top bar
+  // the top bar, which is white or green
   {
     look: plain,
     files: {
@@ -82,7 +78,7 @@ export const icons = [
     },
   },
 
-  // state icons of cards; each is drawn in the colour that the tables lay behind it
+  // the states of records on cards, in the colours that tables have for these states
   { look: { size: 72 }, files: { 'lucency.png': '' } },
   { look: badge(green), files: { 'qizhi.png': 'flag!', 'pen1.png': 'pencil', 'main.png': 'star!' } },
   { look: badge(red), files: { 'gantanhao.png': 'exclamation-mark' } },
@@ -104,7 +100,6 @@ export const icons = [
   { look: badge('#ff7e96'), files: { 'follow3.png': 'heart-handshake' } },
   { look: badge(ink), files: { 'follow4.png': 'user-off' } },
 
-  // member levels
   { look: badge('#a6abb3'), files: { 'vip/vip0.png': 'number-0' } },
   { look: badge(blue), files: { 'vip/vip1.png': 'number-1' } },
   { look: badge(green), files: { 'vip/vip2.png': 'number-2' } },
@@ -112,7 +107,6 @@ export const icons = [
   { look: badge('#ff7e3d'), files: { 'vip/vip4.png': 'number-4' } },
   { look: badge('#e0a100'), files: { 'vip/vip5.png': 'number-5' } },
 
-  // menus
   {
     look: tile(green),
     files: { 'wode/jianli.png': 'clipboard-text', 'menu/add.png': 'plus', 'menu/list.png': 'list' },
@@ -158,7 +152,6 @@ export const icons = [
     },
   },
 
-  // attachments and chat
   {
     look: { ...tile('#f2f3f5'), color: '#666666', stroke: 1.5 },
     files: {
@@ -169,7 +162,6 @@ export const icons = [
     },
   },
 
-  // the member centre
   { look: { size: 144, color: '#e0a100', stroke: 1.6 }, files: { 'icon_vip.png': 'crown!' } },
   {
     look: { ...tile('#fff3d6'), color: '#b57f00' },
@@ -185,7 +177,7 @@ export const icons = [
   },
 ]
 
-/** Attachments show their type in letters on a sheet of their kind's colour. */
+/** By colour, the types of attachments that have an icon with their letters. */
 export const fileTypes = {
   '#d9453a': ['PDF'],
   '#3473c9': ['DOC', 'DOCX', 'RTF'],

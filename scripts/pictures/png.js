@@ -1,4 +1,4 @@
-/** A PNG of few colours: flat drawings lose nothing by it and take a fraction of the room. */
+/** Writes a PNG with few colours: flat drawings lose nothing, and the files are much smaller. */
 import { crc32, deflateSync } from 'node:zlib'
 
 export function encodePng({ width, height, data }, colours) {
@@ -29,7 +29,7 @@ function chunk(type, data) {
   return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)])
 }
 
-/** The commonest colours stay exactly as they are; the in-between ones of soft edges move to their nearest neighbour. */
+/** Keeps the most frequent colours, and replaces the others, which stand at soft edges, by the nearest of them. */
 function reduce(data, colours) {
   const counts = new Map()
   const keys = new Uint32Array(data.length / 4)

@@ -1,4 +1,4 @@
-/** The larger pictures, each composed for its one place. */
+/** The app's larger pictures, by their files. */
 import { icon, svg } from './draw.js'
 
 export const green = '#61A706'
@@ -29,7 +29,7 @@ const person = (ground, color) =>
     <circle cx="120" cy="94" r="42" fill="${color}"/><circle cx="120" cy="236" r="84" fill="${color}"/></g>`,
   )
 
-/** Scattered so that neighbours never repeat, and faint enough to read on. */
+/** The background of chats: icons faint enough to read messages over them. */
 function wallpaper(width, height) {
   const names = [
     'package',
@@ -74,7 +74,7 @@ const upgrade = svg(
   ${icon('sparkles!', { x: 348, y: 66, size: 52, color: '#ffc53d' })}${icon('sparkles!', { x: 128, y: 92, size: 36, color: '#ffc53d' })}`,
 )
 
-/** What the office is for, on a hill of the app's green; the carousel of the home tab shows one after another. */
+/** A picture for the carousel on the home tab. */
 const slide = (ground, hill, ink, [large, ...others]) =>
   svg(
     690,

@@ -1,4 +1,4 @@
-/** A print terminal for trying and for tests: signs in like a user, reports itself, and takes print orders. */
+/** Stands in for the program on a company's PC that prints what the app orders. It signs in like a user. */
 import { WebSocket } from 'ws'
 import type { Doc } from '#model/request.ts'
 import { BEHIND_ADDRESS, SOCKET } from '#model/socket.ts'
@@ -18,7 +18,7 @@ export interface TerminalSettings {
   print: (text: string, printer: string) => void
 }
 
-/** Resolves the way to switch it off, once it is connected. */
+/** Resolves a function that switches the terminal off. */
 export async function startTerminal(settings: TerminalSettings): Promise<() => void> {
   const { address, username, password, name, print } = settings
   const session = await signIn(address, username, password)
@@ -29,7 +29,7 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
 
   let work = Promise.resolve()
   const printed = new Set<string>()
-  /** One look after the other, so that nothing is printed twice. */
+  /** Looks for jobs, after the last look has ended: otherwise both would print the same job. */
   const look = () => {
     work = work.then(() => printWaiting(session, self, print, printed)).catch((error) => console.error(error.message))
   }
@@ -38,7 +38,7 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
   const beat = async () => {
     await report()
     if (socket.readyState === WebSocket.CLOSED) socket = await connect(address, session, name, look)
-    // also for an order whose notice got lost
+    // the notice of an order may have got lost
     look()
   }
   const timer = setInterval(() => void beat().catch((error) => console.error(error.message)), MINUTE)
@@ -63,16 +63,14 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
   if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
 }
 
-/**
- * Prints jobs that have no result yet; the orders may have been marked as read by a phone of the same user. `printed` are
- * the jobs that this terminal has printed, also where it could not report the result.
- */
+/** Prints and reports the jobs without a result. Those in `printed` are only reported: that failed before. */
 async function printWaiting(
   { ask }: Session,
   { userID, terminal, platform, gid }: Self,
   print: Print,
   printed: Set<string>,
 ) {
+  // not only unread orders: a phone of the same user may have marked them as read
   const order = { order: 'print', receiptUsid: userID, receipName: terminal, receipTerminal: platform }
   const { data: orders = [] } = await ask({ tbname: 'T_message', M_action: 'ChaXun', matchObj: order, pageSize: 500 })
   const printerOf = new Map(orders.map(({ content }) => content.split(BEHIND_ADDRESS) as [string, string]))
