@@ -47,7 +47,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
         const letter = editor.myCol
         const missing = Object.keys(asks).find((field) => !letter[field])
         if (missing) {
-          editor.lead(missing)
+          editor.leadToField(missing)
           return toast(asks[missing]!)
         }
         const tapped = now()

@@ -67,7 +67,7 @@ export interface Form {
   /** Numbers that the form has made, by field. */
   generated: Doc
   /** How many uploads are under way. */
-  arriving?: number
+  uploads?: number
 }
 
 /** Whether the user has typed something; numbers and sums that the form fills in do not count. */

@@ -146,7 +146,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   await takeAnswer(fa, record, stored, saved)
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
-  const isChanged = Boolean(form.arriving) || isTyped(form, record, stored)
+  const isChanged = Boolean(form.uploads) || isTyped(form, record, stored)
   // what is stored may be marked as the default, and the user may never save his later changes
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }

@@ -8,7 +8,7 @@ import { goodsTable } from '#app/words/goods-table.ts'
 import { moneyLines } from '#app/words/money-tables.ts'
 import goodsOut from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import { calculate, numChange } from './amounts.ts'
-import { start } from './editor.ts'
+import { editorState } from './editor.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn() }))
@@ -50,7 +50,7 @@ test('the sale price follows a changed purchase price, and the user reads what i
   const { tb_options } = goodsTable('商品')
   const goods: Doc = { buyPrice: 10, unitPrice: 12 }
   const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'id' }
-  const editor: any = { ...start(new Life()), fa, myCol: goods, inHand: () => '' }
+  const editor: any = { ...editorState(new Life()), fa, myCol: goods, focusedField: () => '' }
   for (const [kind, buyPrice, unitPrice, said] of [
     ['valueCheck', 10, 12, 0],
     ['calculate', '', 12, 0],
@@ -74,8 +74,8 @@ test('a quantity in another unit that is not in stock is refused, and does not c
   stock(5)
   const headArr = heads(tb_options.columns)
   const fa = { tb_options, headArr, opid: 'tempId', symbols: '-', quote: { headArr: [[], [], []] } }
-  const page = { inHand: () => '', $life: { later: () => () => {} } }
-  const editor: any = { ...start(new Life()), fa, myCol: line, ...page }
+  const page = { focusedField: () => '', $life: { later: () => () => {} } }
+  const editor: any = { ...editorState(new Life()), fa, myCol: line, ...page }
   for (const changed of ['conQuantity', '', '']) {
     calculate(editor, [4, 'calculate', line, changed])
     await editor.pending.finish()
@@ -87,11 +87,11 @@ test('a line keeps its cents when the user empties the quantity and types it aga
   const { tb_options } = moneyLines('+', 'T_outProduct')
   const line: Doc = { quantity: '', unit: '笔', unitPrice: 59.45, amount: 59.45 }
   const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'tempId' }
-  for (const [inHand, quantity] of [
+  for (const [focused, quantity] of [
     ['quantity', ''],
     ['', '1'],
   ]) {
-    calculate({ fa, myCol: line, pending: { run() {} }, inHand: () => inHand } as any, [
+    calculate({ fa, myCol: line, pending: { run() {} }, focusedField: () => focused } as any, [
       4,
       'calculate',
       line,

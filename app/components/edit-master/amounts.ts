@@ -10,7 +10,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
-import { notePrice, tellPrice } from './price.ts'
+import { rememberOwnPrice, tellReplacedPrice } from './price.ts'
 import { refill } from '#app/common/record/record.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 
@@ -20,15 +20,15 @@ export function calculate(editor: Editor, heard: MainEvent) {
   const [index, kind, about, field] = heard
   // the field that the user leaves was worked out at each key: doing it again would overwrite what he types next
   const event: MainEvent = [index, kind, about, kind === 'valueCheck' ? '' : field]
-  refill(myCol, columnsOf(fa), editor.inHand())
+  refill(myCol, columnsOf(fa), editor.focusedField())
   // a field that holds a list reports the list in place of the record
   const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
-  const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).isFree
+  const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).namesNoGoods
   if (isGoodsLine) convert(editor, event, record)
   const { unitPrice } = record
   deriveAmounts(editor, event, record)
-  if (event[3] === 'buyPrice') notePrice(editor, unitPrice, record)
-  else if (field === 'buyPrice') tellPrice(editor, record)
+  if (event[3] === 'buyPrice') rememberOwnPrice(editor, unitPrice, record)
+  else if (field === 'buyPrice') tellReplacedPrice(editor, record)
 }
 
 /** Goods may be sold in another unit than the one in stock: works out the quantity in that one, and checks it. */
@@ -54,19 +54,19 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   const whole = { ...record }
   refill(whole, columnsOf(fa))
   // what follows from the field that he has just left must not overwrite the amount that he is typing
-  const changed = editor.inHand() === 'amount' ? 'amount' : event[3]
+  const changed = editor.focusedField() === 'amount' ? 'amount' : event[3]
   Object.assign(record, amountsOf(whole, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** Empties a quantity that is not in stock, and then resolves true. What the line took when last saved is its own. */
+/** Resolves true when it has emptied a quantity that is not in stock. */
 export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
   const isRefused = await stillLacks(editor.fa.quote, goods, () => {
     const taken = difference(line.quantity, line.oldQuantity)
-    // a line that takes no more than before is fine, even if the stock is below 0
+    // a stored line may keep what it took, even if the stock is below 0
     return String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0
   })
   if (isRefused) {
@@ -85,6 +85,6 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
 
 /** The keyboard covers the amounts: it closes 3 s after the last key, unless the user has gone to another field. */
 function closeKeyboardSoon(editor: Editor, field: string) {
-  editor.keepKeyboard()
-  editor.keepKeyboard = editor.$life.later(3000, () => void (editor.inHand() === field && hideKeyboard()))
+  editor.stopKeyboardTimer()
+  editor.stopKeyboardTimer = editor.$life.later(3000, () => void (editor.focusedField() === field && hideKeyboard()))
 }

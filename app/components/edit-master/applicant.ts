@@ -2,22 +2,20 @@
 import { da } from '#app/common/data/da.ts'
 import { ownRights } from '#app/common/page/rights.ts'
 import { href } from '#app/common/request/request.ts'
-import { whenFront } from './checks.ts'
+import { onReturn } from './checks.ts'
 import type { Editor } from './editor.ts'
 
 const STAFF = '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'
 
-/** Returns the text that stands in place of the form. A user who may add staff also gets a button to add himself. */
 export function lacksStaff(editor: Editor): string {
   if (!ownRights('T_staff').add) return '您还没有员工资料，不能申请。请联系管理员添加'
-  editor.wayOn = () => enterHimself(editor)
+  editor.addMissing = () => enterHimself(editor)
   return '您还没有员工资料，添加后即可申请'
 }
 
-/** Opens the form for a new staff record, with the user's own name and account. This form reloads when he is back. */
 function enterHimself(editor: Editor) {
   const { nickname } = da.userInfo
   da.tempData = { nickname, nickname_fid: da.uid, tbname: 'T_friend' }
   void href(`${STAFF}?id=${da.gid}&back=1&str=${encodeURIComponent(nickname)}&friend=${da.uid}`)
-  whenFront(editor, editor.again)
+  onReturn(editor, editor.reopenPage)
 }

@@ -12,8 +12,8 @@ import { zuvData } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Life } from '#app/kit/life.ts'
-import { repeatFailedChecks, runChecks, unreadNumber } from './checks.ts'
-import { start } from './editor.ts'
+import { repeatFailedChecks, runChecks, unreadableNumber } from './checks.ts'
+import { editorState } from './editor.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: vi.fn() }))
@@ -22,8 +22,8 @@ vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn() }))
 function form(directory: string, myCol: Doc): any {
   const table = tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!
   const fa = { ...table, mainID: 'gid', headArr: heads(table.tb_options!.columns) }
-  const page = { $life: { later: () => {} }, $page: { isFront: () => true }, inHand: () => '' }
-  return { ...start({} as Life), fa, myCol, ...page }
+  const page = { $life: { later: () => {} }, $page: { isFront: () => true }, focusedField: () => '' }
+  return { ...editorState({} as Life), fa, myCol, ...page }
 }
 const check = (editor: any) => runChecks(editor, 0, Infinity, 'check')
 const fill = (editor: any) => runChecks(editor, 0, Infinity, 'fill')
@@ -32,7 +32,6 @@ beforeEach(() => {
   da.gid = 'ours'
   da.checkFuns = checkCatalogue as any
   vi.mocked(zuvData).mockReset().mockResolvedValue(false)
-  // the server makes a number from these fields
   vi.mocked(call)
     .mockReset()
     .mockImplementation(async (_name, asked) => {
@@ -73,7 +72,7 @@ test('a check that failed without a network is repeated before the record is sav
   const editor = form('structure', { structureName: '业务部' })
   vi.mocked(zuvData).mockRejectedValue(false)
   await check(editor)
-  expect([editor.refused, editor.errors]).toEqual([1, []])
+  expect([editor.refused, editor.unreadErrors]).toEqual([1, []])
   // the user has not tapped 保存, and needs no message
   expect(toast).not.toHaveBeenCalled()
   // an earlier save has no answer: "not stored" may be untrue
@@ -85,7 +84,7 @@ test('a check that failed without a network is repeated before the record is sav
   expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
   await repeatFailedChecks(editor)
-  expect([editor.refused, editor.errors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])
+  expect([editor.refused, editor.unreadErrors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])
   await repeatFailedChecks(editor)
   expect(editor.refused).toBe(2)
 })
@@ -96,11 +95,11 @@ test('a colleague keeps his number when the new one is taken', async () => {
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other', jobNum: '12' }])
   // older records may have the same number with and without its zeros
   await check(editor)
-  expect([editor.errors, editor.myCol.jobNum]).toEqual([[], '0012'])
+  expect([editor.unreadErrors, editor.myCol.jobNum]).toEqual([[], '0012'])
   editor.myCol.jobNum = '0013'
   await check(editor)
   await fill(editor)
-  expect([editor.errors, editor.myCol.jobNum]).toEqual([['工号 不能重复'], '0012'])
+  expect([editor.unreadErrors, editor.myCol.jobNum]).toEqual([['工号 不能重复'], '0012'])
 })
 
 test('leave that ends before it starts cannot be saved until the user corrects it', async () => {
@@ -134,5 +133,5 @@ test.each([
   [{ price: '', name: '三块' }, undefined],
   [{ cost: '10%' }, undefined],
 ])('of %j the user has to correct %j', (record, id) => {
-  expect(unreadNumber(record, numbered)?.id).toBe(id)
+  expect(unreadableNumber(record, numbered)?.id).toBe(id)
 })

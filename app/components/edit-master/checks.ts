@@ -34,29 +34,25 @@ export async function repeatFailedChecks(editor: Editor) {
   tellErrors(editor)
 }
 
-/**
- * Before a record is saved or handed back: waits for all that the user's last tap has started, and for uploads.
- * Resolves whether the form accepts every value. With `isChecked` it runs the checks of all fields once more.
- */
+/** Waits for the checks and uploads that are under way. Resolves whether the form accepts every value. */
 export async function finishAndCheck(editor: Editor, isChecked = false): Promise<boolean> {
   const { myCol: record, refused } = editor
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
   await editor.pending.finish()
-  // the phone may have had no network when the form was to make the lines: it tries again
+  // the phone may have had no network when the form was to make the lines
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
   if (editor.refused === refused) await repeatFailedChecks(editor)
   if (refill(record, columns)) calculate(editor, [-1, 'calculate', record, ''])
-  const unread = unreadNumber(record, columns) ?? emptiedField(editor)
-  if (unread) editor.form()?.reveal(unread.id)
-  if (editor.refused !== refused || unread || lacksLines(editor)) return false
+  const wrong = unreadableNumber(record, columns) ?? emptiedField(editor)
+  if (wrong) editor.form()?.reveal(wrong.id)
+  if (editor.refused !== refused || wrong || lacksLines(editor)) return false
   if (isChecked) await runChecks(editor, 0, Infinity, 'check')
   tellErrors(editor)
   return editor.refused === refused
 }
 
-/** The first field for a number in which the user has typed something else. */
-export const unreadNumber = (record: Doc, columns: Column[]): Column | undefined =>
+export const unreadableNumber = (record: Doc, columns: Column[]): Column | undefined =>
   columns.find(
     (column) =>
       takesNumber(column) &&
@@ -67,11 +63,13 @@ export const unreadNumber = (record: Doc, columns: Column[]): Column | undefined
   )
 
 /** A check has emptied a field that had a stored value. The user is told once, before he saves over that value. */
-function emptiedField({ fa, myCol: record, loaded, emptied, lead }: Editor): Column | undefined {
-  const lost = columnsOf(fa).find(({ id }) => emptied.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''))
-  emptied.clear()
+function emptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField }: Editor): Column | undefined {
+  const lost = columnsOf(fa).find(
+    ({ id }) => emptiedByChecks.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''),
+  )
+  emptiedByChecks.clear()
   if (!lost) return undefined
-  lead(lost.id)
+  leadToField(lost.id)
   toast(`${lost.title} 还是空的，再次保存会清除原来的“${loaded[lost.id]}”`)
   return lost
 }
@@ -90,7 +88,7 @@ async function checkValue(editor: Editor, ind: number, call: CheckCall) {
   if (!answer || answer.result || record[id] !== given.str) return
   noteError(editor, ind, answer.msg)
   record[id] = known || (fieldOf(type).numeric ? 0 : '')
-  editor.emptied.add(id)
+  editor.emptiedByChecks.add(id)
   editor.refused++
 }
 
@@ -98,11 +96,10 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const { myCol: record, generated, sources, fa } = editor
   const { id } = columnsOf(fa)[ind]!
   // the user has emptied the number to type one of his own
-  if (id === editor.inHand()) return
+  if (id === editor.focusedField()) return
   const given = defaultsFor(editor, ind)
   const before = record[id]
   const source = sourceOf(call, given)
-  // the user has changed the field from which the form had made this number
   const isOutdated = isMadeByForm(editor, id) && source !== sources[id]
   if (!takesPart(call.name, 'fill', isOutdated ? '' : before)) return
   const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
@@ -111,7 +108,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
     // numbers are made of the record's name, which the user may not have typed yet
     if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
     // a missing number stops no save: the server then makes one
-    if (!isNumber) blockSave(editor, call)
+    if (!isNumber) repeatBeforeSave(editor, call)
   }
   if (record[id] !== before || !(answer?.result || isOutdated)) return
   record[id] = answer?.result ? answer.data : ''
@@ -120,11 +117,9 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   sources[id] = source
 }
 
-/** Whether the form has made this number, and the server has not stored it. */
 const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
-/** Resolves nothing when the server cannot be asked: the check is repeated before the record is saved. */
 async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckParameters>) {
   editor.failedChecks.delete(call)
   try {
@@ -133,41 +128,39 @@ async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckPar
     // a failed request has told the user, and rejects with false
     if (reason) console.error(reason)
     if (checkNamed(call.name)?.fills === 'once') return undefined
-    blockSave(editor, call)
+    repeatBeforeSave(editor, call)
     // "not stored" may be untrue while an earlier save of this record has no answer
     if (editor.phase !== 'typing' && !unansweredSave(editor.myCol)) toast(NOT_STORED)
     return undefined
   }
 }
 
-function blockSave(editor: Editor, call: CheckCall) {
+function repeatBeforeSave(editor: Editor, call: CheckCall) {
   editor.failedChecks.add(call)
   editor.refused++
 }
 
 const noteError = (editor: Editor, ind: number, msg: string) =>
-  void editor.errors.push(`${titlesOf(editor.fa)[ind]} ${msg}`)
+  void editor.unreadErrors.push(`${titlesOf(editor.fa)[ind]} ${msg}`)
 
 let isAsking = false
 
 /** Shows all new errors in one message. If the user is on another page, it waits until he is back at this form. */
 export function tellErrors(editor: Editor) {
-  const { errors, $life, $page } = editor
-  if (!errors.length || isAsking) return
-  if (!$page.isFront()) return whenFront(editor, () => tellErrors(editor))
+  const { unreadErrors, $life, $page } = editor
+  if (!unreadErrors.length || isAsking) return
+  if (!$page.isFront()) return onReturn(editor, () => tellErrors(editor))
   $life.later(10, async () => {
-    if (isAsking || !errors.length) return
-    // the user may have opened another page since
+    if (isAsking || !unreadErrors.length) return
     if (!$page.isFront()) return tellErrors(editor)
     isAsking = true
-    await modal({ title: '数值错误', content: errors.splice(0).join('\n'), showCancel: false })
+    await modal({ title: '数值错误', content: unreadErrors.splice(0).join('\n'), showCancel: false })
     isAsking = false
     tellErrors(editor)
   })
 }
 
-/** Does the work once, when the user comes back to this form. */
-export function whenFront({ $life, $page }: Editor, work: () => void) {
+export function onReturn({ $life, $page }: Editor, work: () => void) {
   const stop = watch($page.isFront, (isFront) => {
     if (!isFront) return
     stop()

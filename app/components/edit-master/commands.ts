@@ -65,7 +65,6 @@ export const commands: Record<string, Command> = {
   },
 }
 
-/** The ways to print a record; its table's `printType` names one. */
 const printers: Record<string, typeof print9> = { print9, draftPrint }
 
 /** The user confirms a line on its own form: hands it to the form of the record that it belongs to. */
@@ -80,20 +79,18 @@ export async function setDetail(editor: Editor, command: string) {
     if (!priced || !wrong) return false
     const isGift = isNumeric(unitPrice) && toNumber(unitPrice) === 0 && areGoods(columnsOf(editor.fa))
     toast(isGift ? `数值有误。${GIFT}` : '数值有误')
-    editor.lead(wrong)
+    editor.leadToField(wrong)
     return true
   })
 }
 
-/**
- * The user was to pick a record for a waiting form, and has entered a new one: hands that over. For a line of the form
- * it is saved together with the form. For a field, which stores the record's id, it is saved now.
- */
+/** The user was to pick a record for a form that waits for it, and has entered a new one: hands that over. */
 export async function addDetail(editor: Editor) {
   const { myCol, fa } = editor
   const isReferredTo = pageStack().at(-2)?.options.SelId
   if (!isReferredTo) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
   if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
+  // the form stores only the id of this record
   const stored = await saveRecord(editor, 'stay', myCol)
   if (stored) await passToWaitingForm(editor, stored)
 }

@@ -11,28 +11,23 @@ import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/stora
 import { deepCopy } from '#app/common/data/copy.ts'
 import { afterSave } from './after-save.ts'
 import type { Editor } from './editor.ts'
-import { bothChanged, putBack } from './reload.ts'
+import { bothChanged, mergeIntoForm } from './reload.ts'
 import { modeOf } from './modes.ts'
 import { isTyped } from '#app/common/record/record.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 
-/**
- * Whether the form hands its record to the page that has opened it. It then keeps no draft: after a restart of the app
- * no page waits for the record.
- */
-export const isPassedOn = (opid: string) => Boolean(modeOf(opid).passesTo)
+/** A form that hands its record to the page before keeps no draft: after a restart no page waits for the record. */
+export const handsRecordBack = (opid: string) => Boolean(modeOf(opid).passesTo)
 
 /** Whether the user finds his draft when he opens the form again: not if he picked its lines on the page before. */
-export const isRestorable = ({ fa, begunWith }: Editor) => !begunWith.length && !isPassedOn(fa.opid)
+export const isRestorable = ({ fa, begunWith }: Editor) => !begunWith.length && !handsRecordBack(fa.opid)
 
-/** The record, and what the form itself has made for it: numbers (`generated`, from `sources`) and lines (`made`). */
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   uid: string
   at: number
   record: Doc
   /** A stored record as it was before the user changed it. */
   before?: Doc
-  /** What the page's own arithmetic remembers of the record. */
   memory: Doc
 }
 
@@ -51,22 +46,20 @@ export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)
 
 export function keepDraft(editor: Editor) {
-  forgetOld()
+  forgetOldDrafts()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
   // a form is also locked while the user's rights are unknown: an earlier draft of his must not be lost by that
   if (!editor.ready || editor.locked) return
-  if (isPassedOn(fa.opid) || !(unansweredSave(record) || isUnsaved(editor))) return forgetDraft(editor)
+  if (handsRecordBack(fa.opid) || !(unansweredSave(record) || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }
   storeDraft(editor, record._id ? { ...draft, before } : draft)
 }
 
-/** Removes old drafts of all forms: the user may never open those again. */
-function forgetOld() {
+function forgetOldDrafts() {
   for (const key of keysUnder(DRAFTS))
     if (!Object.values(getStorage<Record<string, Draft>>(key)!).some(isFresh)) removeStorage(key)
 }
 
-/** Removes the draft: the record is stored, or the user gives up what he has typed. */
 export function endDraft(editor: Editor) {
   // a save without an answer keeps its draft: by that the next form asks the server whether the record is stored
   if (unansweredSave(editor.myCol)) return
@@ -100,10 +93,7 @@ async function findDraft(editor: Editor): Promise<Draft | undefined> {
   return undefined
 }
 
-/**
- * Puts the draft onto the form. Resolves "new" when it fills a form that was opened for a new record, and "over" when
- * this form closes. Rejects when the draft was sent, and the server cannot be asked whether it has stored it.
- */
+/** Resolves "new" when the draft has filled a form for a new record, and "over" when this form closes. */
 export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | undefined> {
   if (!isRestorable(editor)) return undefined
   const draft = await findDraft(editor)
@@ -118,7 +108,7 @@ export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | und
     // the form comes up empty, so that its user can't see what was saved
     toast(`之前的内容已经保存：${describeRecords([record], fa)}`)
     await afterSave(fa, record)
-    editor.again()
+    editor.reopenPage()
     return 'over'
   }
   const before = last?.stored ?? draft.before
@@ -149,9 +139,8 @@ const wantsToContinue = ({ fa }: Editor, record: Doc) =>
 /** A colleague may have changed the record since the draft was made. */
 function restoreChanges(editor: Editor, { before, record }: Required<Pick<Draft, 'before' | 'record'>>): undefined {
   if (editor.locked) return undefined
-  const both = putBack(editor, { before, mine: record, theirs: deepCopy(editor.myCol) })
+  const both = mergeIntoForm(editor, { before, mine: record, theirs: deepCopy(editor.myCol) })
   if (both.length) void modal({ title: '提示', content: bothChanged(both), showCancel: false })
   else toast('已恢复上次没有保存的内容')
-  // a stored record needs no new numbers or lines
   return undefined
 }

@@ -1,4 +1,4 @@
-/** Where a form gets a stored record from. */
+/** Loads a stored record for its form, with its lines, the records that these name, and those that those name. */
 import type { Doc, Filter, Lookup } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { loadReferred } from '#app/common/record/referred.ts'
@@ -26,7 +26,6 @@ export const asked = (fa: PageData, matchObj: Filter) => ({
   page: 1,
 })
 
-/** The record's lines, the records that the lines name, and the records that those name in turn. */
 function joins({ detail }: PageData): Lookup[] {
   const quote = detail.quote?.tbname ? detail.quote : undefined
   return [

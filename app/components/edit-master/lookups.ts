@@ -1,7 +1,4 @@
-/**
- * Before a form opens: prepares the fields that search a table as the user types, and finds the column with the record's
- * number, which stands on printed papers.
- */
+/** Before a form opens: finds its column with the record's number, and prepares the fields that search a table. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'

@@ -19,7 +19,6 @@ const of = (names: string, days = 20) => ({
   lines: [...names].map((_id): Doc => ({ productId: { _id }, days, amount: days * 100 })),
 })
 
-/** A pay run on which the user has chosen a month. */
 function payRun(): any {
   const editor: any = {
     fa: { page: 1, detail: { Col: {}, ...table('days', 'boon', 'amount') }, ...table('amount') },
@@ -27,7 +26,7 @@ function payRun(): any {
     pending: new Pending(new Life()),
     $life: new Life(),
     refused: 0,
-    inHand: () => '',
+    focusedField: () => '',
     makeLines: {
       subject: ({ month }: Doc) => month,
       fields: ({ month }: Doc) => ({ names: month }),

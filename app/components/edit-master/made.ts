@@ -1,7 +1,4 @@
-/**
- * A new attendance sheet gets its lines from the punches, a new pay run from the attendance. Until the record is
- * stored, the form makes them anew after each entry, and keeps what the user has changed in them.
- */
+/** A new attendance sheet gets its lines from the punches, a new pay run from the attendance, anew after each entry. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
@@ -15,7 +12,6 @@ import { emptyLine, isAlike } from '#app/common/record/record.ts'
 export interface LineMaking {
   /** What the lines are about, a month for example. With another one all lines are new, also those that were changed. */
   subject: (record: Doc) => string
-  /** Whether the user has entered all that the lines need. */
   isReady?: (record: Doc) => boolean
   /** Fields of the record that follow from the subject, unless the user types something else. */
   fields: (record: Doc) => Doc
@@ -27,20 +23,17 @@ export interface LineMaking {
 
 interface Making {
   lines?: Doc[]
-  /** Shown to the user for a moment. */
   says?: string
-  /** Shown until the user confirms that he has read it. */
   warns?: string
 }
 
-/** What the form has made last. */
+/** What the form has made for a new record. */
 export interface Made {
   subject: string
   fields: Doc
   /** By a person's id: the key of his line on the form, and the values that the form gave it. */
   lines: Record<string, { key: string; values: Doc }>
   said?: string
-  /** The lines are there: the record may be saved. */
   isComplete: boolean
   /** Counts the attempts: only the answer to the last one is used. */
   turn: number
@@ -48,14 +41,13 @@ export interface Made {
 
 const TYPING_PAUSE = 500
 
-/** The state of a new record, before the user enters anything. */
 export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
   if (!makeLines || myCol._id) return undefined
   const fields = Object.fromEntries(Object.keys(makeLines.fields(myCol)).map((id) => [id, myCol[id]]))
   return { subject: makeLines.subject(myCol), fields, lines: {}, isComplete: false, turn: 0 }
 }
 
-/** Whether the form has still to make the lines of a new record, which can't be saved without them. */
+/** Whether the form has still to make the lines: the record can't be saved without them. */
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
 /** After an entry: lines about another subject go at once, and new ones come soon. */
@@ -77,7 +69,6 @@ export function remakeLines(editor: Editor) {
 
 const isFilled = ({ lines }: Made) => Object.keys(lines).length > 0
 
-/** Makes the lines now. An answer that comes after the next entry, or after the save, is dropped. */
 export async function updateLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
@@ -92,7 +83,6 @@ export async function updateLines(editor: Editor) {
   const said = warns || says
   const isNews = said && said !== made.said
   made.said = said
-  // the user has left the form without saving
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
   if (!warns) return toast(said)
   // stops the save until the user has read it

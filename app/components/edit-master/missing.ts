@@ -3,13 +3,10 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
-/**
- * Tells the user which field must not be empty (by default the first one), and leads him there. If the form does not
- * show the field, since the page before fills it, the message says that he cannot fill it in here.
- */
+/** Leads the user to a field that must not be empty, or tells him that he can't fill it in here. */
 export function tellMissing(editor: Editor, id = idsOf(editor.fa)[0]!): true {
   const title = columnsOf(editor.fa).find((column) => column.id === id)?.title ?? '名称'
-  toast(editor.lead(id) ? `${title}不能为空` : `${title}不能为空，在这里无法填写`)
+  toast(editor.leadToField(id) ? `${title}不能为空` : `${title}不能为空，在这里无法填写`)
   return true
 }
 
@@ -17,5 +14,5 @@ export function tellMissing(editor: Editor, id = idsOf(editor.fa)[0]!): true {
 export function leadToPartner(editor: Editor, record: Doc) {
   const [partner] = columnsOf(editor.fa)
   if (!partner || editor.fa.withoutPartner || record[`${partner.id}_fid`]) return
-  if (!editor.lead(partner.id)) toast(`${partner.title}在这里无法填写`)
+  if (!editor.leadToField(partner.id)) toast(`${partner.title}在这里无法填写`)
 }

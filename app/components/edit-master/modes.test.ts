@@ -15,8 +15,7 @@ beforeEach(() => {
   da.gid = 'firm'
 })
 
-/** What a new colleague's form begins with, when it is opened at this address. */
-function begin(url: string): Doc {
+function newColleagueAt(url: string): Doc {
   const { columns } = staff.tb_options
   const fa = { ...pageData(staff), Col: emptyRecord(columns), headArr: heads(columns) }
   const $page = { options: parseAddress(url).options }
@@ -31,14 +30,14 @@ test('a friend who is hired gets his account in the staff record; the next colle
     addFromFriend(list, '/staff/Edit')
     return String(vi.mocked(list.$href).mock.lastCall![0])
   }
-  expect(begin(adopted('周师傅'))).toMatchObject({ name: '周师傅', name_fid: '周师傅!' })
+  expect(newColleagueAt(adopted('周师傅'))).toMatchObject({ name: '周师傅', name_fid: '周师傅!' })
 
   // this form failed to load, and left the friend's name behind
   adopted('周师傅')
   da.byValue = '周师傅'
-  const typed = begin('/staff/Edit?id=firm&back=1')
+  const typed = newColleagueAt('/staff/Edit?id=firm&back=1')
   expect([typed.name, typed.name_fid]).toEqual(['', undefined])
 
   adopted('周师傅')
-  expect(begin('/staff/Edit?id=firm&back=1&str=王师傅').name_fid).toBeUndefined()
+  expect(newColleagueAt('/staff/Edit?id=firm&back=1&str=王师傅').name_fid).toBeUndefined()
 })

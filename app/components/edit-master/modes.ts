@@ -18,12 +18,11 @@ import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 interface Mode {
   /** Resolves the record, or the text that stands in place of the form when there is none. */
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
-  /** The right that the user needs: none for what is his own, nor for a line, whose record's form has checked it. */
+  /** The right that the user needs: none for his own record, nor for a line, whose record's form has checked it. */
   needs?: 'add' | 'edit'
-  /** The form hands its record on: past a picker to the form that waits for it, or as a line to its record's form. */
+  /** Who gets the record: the form for which the user was picking one ("picker"), or as a line its record's form. */
   passesTo?: 'picker' | 'form'
-  /** The line names no goods. */
-  isFree?: boolean
+  namesNoGoods?: boolean
 }
 
 const modes: Record<string, Mode> = {
@@ -33,7 +32,7 @@ const modes: Record<string, Mode> = {
   EditId: { load: ownRecord },
   shareId: { load: sharedRecord },
   tempId: { load: pickedLine, passesTo: 'form' },
-  libertyId: { load: freeLine, passesTo: 'form', isFree: true },
+  libertyId: { load: lineWithoutGoods, passesTo: 'form', namesNoGoods: true },
   selDetailId: { load: pieceWork, needs: 'add' },
   guId: { load: ownRequest },
   fkId: { load: complaint },
@@ -45,21 +44,19 @@ async function storedRecord(editor: Editor, optionid: string) {
   const { fa } = editor
   if (fa.M_action !== 'XiuGai') return newRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
-  if (!record) return goElsewhere(editor, optionid)
-  // a stored record keeps the customer or supplier whom it names
+  if (!record) return openInItsCompany(editor, optionid)
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
   return keepLoaded(editor, record)
 }
 
 /** The record may be in another of the user's companies: the page opens anew there, with his rights in that one. */
-async function goElsewhere(editor: Editor, _id: string) {
+async function openInItsCompany(editor: Editor, _id: string) {
   const { fa } = editor
   if (fa.mainID === 'uid' || !(await workWhere(editor, fa.tbname, _id))) return GONE
-  editor.again()
+  editor.reopenPage()
   return ''
 }
 
-/** The user's own record, or a new one if he has none. */
 async function ownRecord(editor: Editor, optionid: string) {
   const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
   return own ? keepLoaded(editor, own) : newRecord(editor)
@@ -75,24 +72,21 @@ async function sharedRecord(editor: Editor, optionid: string) {
   const [_id] = [share?.dataIds ?? []].flat()
   if (!share || !_id) return '分享已过期！'
   da.gid = share.gid
-  editor.matchObj = recordFilter(fa, _id)
-  const record = await loadRecord(fa, editor.matchObj)
+  const record = await loadRecord(fa, recordFilter(fa, _id))
   return record ? keepLoaded(editor, record) : GONE
 }
 
-/** A line, which the form of its record has handed over. */
 function pickedLine(editor: Editor) {
   setColumns(editor, ['name', 'size'], { hidden: true, readOnly: true })
-  return handedOver()
+  return lineFromItsForm()
 }
 
-/** A line that names no goods: the user types its name. */
-function freeLine(editor: Editor) {
+function lineWithoutGoods(editor: Editor) {
   for (const column of columnsOf(editor.fa))
     if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
   setColumns(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
   setColumns(editor, ['name', 'size'], { hidden: false, readOnly: false })
-  return handedOver()
+  return lineFromItsForm()
 }
 
 /** New piece work, with a line for each line of a delivery that the user has picked. */
@@ -108,7 +102,7 @@ function pieceWork(editor: Editor) {
   return record
 }
 
-/** A loan or a claim is one of the staff's: the user's own, unless he may enter it for a colleague. */
+/** A loan or a claim belongs to a member of the staff: to the user himself, unless he may enter it for a colleague. */
 function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
   return writer ? writtenBy(editor, writer.id, newRecord(editor)) : newRecord(editor)
@@ -125,7 +119,6 @@ async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc |
   return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }
 
-/** A request of the user, for leave for example. */
 async function ownRequest(editor: Editor) {
   const record = await ownNewRecord(editor)
   return typeof record === 'string' ? record : fromNow(editor, record)
@@ -140,7 +133,6 @@ function fromNow(editor: Editor, record: Doc) {
   return record
 }
 
-/** The user is the one who complains. */
 function complaint(editor: Editor) {
   const { nickname, _id } = da.userInfo
   return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
@@ -177,7 +169,7 @@ function keepLoaded(editor: Editor, record: Doc) {
   return record
 }
 
-function handedOver(): Doc {
+function lineFromItsForm(): Doc {
   const record = deepCopy(da.tempData) || {}
   da.tempData = ''
   return record

@@ -10,10 +10,6 @@ import type { Editor } from './editor.ts'
 import { prepareColumns } from './lookups.ts'
 import { modeOf } from './modes.ts'
 
-/**
- * Resolves the record; without one the form says why. Waits for `rights`, too: until the user's rights are known, the
- * form would be locked.
- */
 export async function openRecord(
   editor: Editor,
   optionid: string,
@@ -31,25 +27,25 @@ export async function openRecord(
   }
   try {
     const record = (await modeOf(opid).load?.(editor, optionid)) ?? (fa.Col || {})
+    // until the user's rights are known, the form would be locked
     await rights
-    if (typeof record === 'string') return refuse(editor, record)
+    if (typeof record === 'string') return showReason(editor, record)
     if (!record._id) record[RECORD_KEY] ??= newKey()
-    return withLists(fa, record)
+    return withEmptyLists(fa, record)
   } catch {
-    editor.failed = true
-    return refuse(editor, '加载失败，请检查网络后重试！')
+    editor.noAnswer = true
+    return showReason(editor, '加载失败，请检查网络后重试！')
   }
 }
 
-/** Gives an empty list to fields that hold several values and have none yet. */
-export function withLists(fa: PageData, record: Doc): Doc {
+export function withEmptyLists(fa: PageData, record: Doc): Doc {
   for (const { id, type } of columnsOf(fa)) if (fieldOf(type).isList && !Array.isArray(record[id])) record[id] = []
   return record
 }
 
-/** Shows the reason in place of the form, and takes away its tools. */
-export function refuse(editor: Editor, reason: string) {
-  editor.noData = reason
+/** Shows why there is no record in place of the form, and takes away its tools. */
+export function showReason(editor: Editor, reason: string) {
+  editor.whyNoRecord = reason
   editor.show = false
   editor.fa.disabled = true
   editor.fa.tool = {}

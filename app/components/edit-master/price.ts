@@ -7,8 +7,8 @@ import type { Editor } from './editor.ts'
 
 const titleOf = ({ fa }: Editor, id: string) => columnsOf(fa).find((column) => column.id === id)?.title ?? ''
 
-/** At each key in the purchase price: remembers the user's own sale price, which it replaces. `before` is the last. */
-export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }: Doc) {
+/** Called at each key in the purchase price. `before` is the sale price until then. */
+export function rememberOwnPrice({ fa, price }: Editor, before: unknown, { unitPrice }: Doc) {
   if (String(before) === String(unitPrice)) return
   const byDefault = columnsOf(fa).find(({ id }) => id === 'unitPrice')?.defaultVal
   const isOwn = toNumber(before) !== 0 && before !== price.made && String(before) !== String(byDefault)
@@ -16,8 +16,7 @@ export function notePrice({ fa, price }: Editor, before: unknown, { unitPrice }:
   price.made = unitPrice
 }
 
-/** When the user has left the purchase price: tells him that his own sale price was replaced. */
-export function tellPrice(editor: Editor, { unitPrice }: Doc) {
+export function tellReplacedPrice(editor: Editor, { unitPrice }: Doc) {
   const { replaced } = editor.price
   if (replaced === undefined) return
   delete editor.price.replaced

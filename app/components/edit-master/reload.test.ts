@@ -7,7 +7,7 @@ import work from '#app/pages/tabbar/tabbar-5/group/production/work/data.ts'
 import type { Editor } from './editor.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { OVERTAKEN } from '#model/voucher.ts'
-import { putBack, reload } from './reload.ts'
+import { mergeIntoForm, reload } from './reload.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => false) }))
 
@@ -19,8 +19,8 @@ test('piece work keeps its least pay when the user loads a colleague’s version
   const theirs = { ...before, names: '春' }
   const pageOf = (data: TableData) => ({ ...pageData(data), headArr: heads(data.tb_options!.columns) })
   const fa = { ...pageOf(work), detail: pageOf(lines) }
-  const editor = { fa, myCol: mine, inHand: () => '', pending: { run: vi.fn() } } as unknown as Editor
-  putBack(editor, { before, mine, theirs })
+  const editor = { fa, myCol: mine, focusedField: () => '', pending: { run: vi.fn() } } as unknown as Editor
+  mergeIntoForm(editor, { before, mine, theirs })
   expect(editor.myCol).toMatchObject({
     names: '春',
     amount: 15,

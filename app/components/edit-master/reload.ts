@@ -1,4 +1,4 @@
-/** A colleague has saved the record while the user was changing it. */
+/** A colleague has saved the record meanwhile: loads his version, and puts the user's own changes onto it. */
 import { lineAmounts } from '#model/piece-rate.ts'
 import { linesOf, OVERTAKEN } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -10,12 +10,10 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { calculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { loadRecord } from './load.ts'
-import { withLists } from './open.ts'
+import { withEmptyLists } from './open.ts'
 
-/** A line's amount is worked out from these fields. */
-const MAKING = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
+const AMOUNT_FOLLOWS_FROM = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
 
-/** Asks the user, loads the colleague's version, and puts the user's own changes onto it. */
 export async function reload(editor: Editor, _id?: string) {
   const { fa, myCol, untouched } = editor
   // the user has closed the form: his changes come back when he opens it again
@@ -26,7 +24,7 @@ export async function reload(editor: Editor, _id?: string) {
   const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
   if (!theirs) return theirs === undefined && toast(GONE)
   editor.loaded = deepCopy(theirs)
-  const both = putBack(editor, { before: untouched, mine: myCol, theirs })
+  const both = mergeIntoForm(editor, { before: untouched, mine: myCol, theirs })
   editor.untouched = deepCopy(theirs)
   const told = both.length ? bothChanged(both) : '已重新载入，请核对后再保存'
   await modal({ title: '提示', content: told, showCancel: false })
@@ -34,16 +32,16 @@ export async function reload(editor: Editor, _id?: string) {
 
 export const bothChanged = (both: string[]) => `双方都改过：\n${both.join('\n')}\n请核对后再保存`
 
-/** Puts the user's changes onto the colleague's version. Answers, in words, the fields that both have changed. */
-export function putBack(editor: Editor, versions: Versions): string[] {
+/** Returns, in words, the fields that both have changed. */
+export function mergeIntoForm(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
   const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
   const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
-    if (MAKING.some((id) => line[id] !== stored.get(line._id)?.[id]))
+    if (AMOUNT_FOLLOWS_FROM.some((id) => line[id] !== stored.get(line._id)?.[id]))
       Object.assign(line, lineAmounts(line, idsOf(fa.detail), fa.isPieceWork))
   for (const field of Object.keys(myCol)) delete myCol[field]
-  Object.assign(myCol, withLists(fa, record))
+  Object.assign(myCol, withEmptyLists(fa, record))
   calculate(editor, [-1, 'calculate', myCol, ''])
   return both
 }

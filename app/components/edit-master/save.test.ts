@@ -12,7 +12,7 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import type { Life } from '#app/kit/life.ts'
 import { tellSaved } from './after-save.ts'
-import { start } from './editor.ts'
+import { editorState } from './editor.ts'
 import { finishLastSave, saveRecord } from './save.ts'
 import { finishAndCheck } from './checks.ts'
 
@@ -37,24 +37,24 @@ const editor = (more: Doc = {}): any => ({
     tool: { save: { check: true } },
     memory: {},
   },
-  ...start({} as Life),
+  ...editorState({} as Life),
   locked: false,
   tellPage: vi.fn(),
-  lead: vi.fn(() => true),
-  inHand: () => '',
+  leadToField: vi.fn(() => true),
+  focusedField: () => '',
   $life: { ended: false },
   $page: { isFront: () => true, leave: (go: () => unknown) => go() },
   ...more,
 })
-/** What was sent to be stored; other calls only ask. */
-const sent = () =>
+const sentSaves = () =>
   vi
     .mocked(call)
     .mock.calls.map(([, payload]) => payload as Datar & { contentObj: Doc })
     .filter(({ M_action, asks }) => ['TianJia', 'XiuGai'].includes(M_action) && !asks)
 const answers = (data: Doc) => vi.mocked(call).mockResolvedValueOnce({ data })
-/** Gives the record a save to which no answer has come: the server may have stored it. */
-const begin = (record: Doc, payload: Doc = {}) => (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
+/** The server may have stored the record: its answer got lost. */
+const loseAnswer = (record: Doc, payload: Doc = {}) =>
+  (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
 
 beforeEach(() => {
   vi.mocked(call).mockReset()
@@ -68,8 +68,8 @@ test('two taps store a new record once, and the server learns which number the f
   const record: Doc = { _id: '', name: '采购部', code: 'CGB0', [RECORD_KEY]: 'k' }
   answers({ id: 'r1' })
   expect((await Promise.all([saveRecord(on, '', record), saveRecord(on, '', record)]))[0]).toBe(record)
-  expect(sent()).toMatchObject([{ M_action: 'TianJia', contentObj: { name: '采购部', form_numbers: ['code'] } }])
-  const { saveKey, contentObj } = sent()[0]!
+  expect(sentSaves()).toMatchObject([{ M_action: 'TianJia', contentObj: { name: '采购部', form_numbers: ['code'] } }])
+  const { saveKey, contentObj } = sentSaves()[0]!
   expect((contentObj as Doc)[RECORD_KEY]).toBe(saveKey)
   expect(record._id).toBe('r1')
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
@@ -80,7 +80,7 @@ const lost = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError(
 test('after a lost answer a correction changes the stored record', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采够部', code: 'C1' }
-  begin(record, { saveKey: 'k' })
+  loseAnswer(record, { saveKey: 'k' })
   record.name = '采购部'
   lost()
   await saveRecord(on, '', record)
@@ -91,17 +91,17 @@ test('after a lost answer a correction changes the stored record', async () => {
   await saveRecord(on, '', record)
   expect(vi.mocked(call).mock.calls[0]).toEqual(['ZSGC', { saveKey: 'k', asks: true }])
   const contentObj = { name: '采购部', [CORRECTS_KEY]: ['k'] }
-  expect(sent()).toMatchObject([{ M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj }])
-  expect(sent()[0]!.contentObj).not.toHaveProperty('code')
+  expect(sentSaves()).toMatchObject([{ M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj }])
+  expect(sentSaves()[0]!.contentObj).not.toHaveProperty('code')
 })
 
 test('a save whose answer comes late is sent once, and closes its form', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采购部', code: 'C1' }
-  begin(record)
+  loseAnswer(record)
   answers({ id: 'r1', data: [{ code: 'C2' }] })
   expect(await saveRecord(on, '', record)).toMatchObject({ _id: 'r1', code: 'C2' })
-  expect(sent()).toEqual([])
+  expect(sentSaves()).toEqual([])
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
@@ -111,7 +111,7 @@ const arrived = { data: { id: 'r1' } }
 /** A form that asks for the answer to its last save; `name` is what the record was called then. */
 function asking(name: string, more: Doc = {}) {
   const record: Doc = { _id: '', name, code: 'C1' }
-  begin(record, { saveKey: 'k' })
+  loseAnswer(record, { saveKey: 'k' })
   record.name = '采购部'
   let reply: (answer: unknown) => void = () => {}
   vi.mocked(call)
@@ -119,7 +119,7 @@ function asking(name: string, more: Doc = {}) {
     .mockResolvedValue({ data: { id: 'r1', updated: 1 } })
   return { record, on: reactive(editor({ myCol: record, ...more })), reply }
 }
-const actions = () => sent().map(({ M_action }) => M_action)
+const actions = () => sentSaves().map(({ M_action }) => M_action)
 const failed = (status: number) => () => Promise.reject(new CloudError('', status))
 
 test.each([
@@ -157,7 +157,7 @@ test('a form stays open when its answer comes while the user is on another page'
 })
 
 test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
-  const { record, on, reply } = asking('采购部', { arriving: 1 })
+  const { record, on, reply } = asking('采购部', { uploads: 1 })
   const saved = saveRecord(on, '', record)
   reply(arrived)
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
@@ -182,7 +182,7 @@ test('a user who was about to leave, and waits no longer, can stay and save', as
   const saved = saveRecord(on, '', record)
   reply(arrived)
   expect(await saved).toMatchObject({ _id: 'r1' })
-  expect(sent()).toMatchObject([{ M_action: 'XiuGai' }])
+  expect(sentSaves()).toMatchObject([{ M_action: 'XiuGai' }])
 })
 
 test.each([
@@ -226,7 +226,7 @@ test('the user removes the only line after a lost answer, and the server removes
   const saved = { record: { save_key: 'k' }, lines: [{ _id: 'l1' }], messages: [] }
   vi.mocked(call).mockResolvedValue({ id: 'v1', ...saved })
   await saveRecord(on, '', record)
-  expect(sent()).toEqual([])
+  expect(sentSaves()).toEqual([])
   const { saveKey } = vi.mocked(call).mock.calls[0]![1] as Doc
   expect(vi.mocked(call).mock.lastCall).toMatchObject([
     'setSave',
@@ -238,7 +238,7 @@ test('the server makes a number that the form could not make', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
   answers({ id: 'r1' })
   await saveRecord(editor({ columns: numbered }), '', { name: '采购部', jobNum: '' })
-  expect(sent()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
+  expect(sentSaves()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 
 test('the user reads when another record is still the default, too, and can save again', async () => {
@@ -267,7 +267,7 @@ test('the waiting sign covers the form while it is sent, also after a message', 
 test('the server keeps a number that the user has typed', async () => {
   answers({ id: 'r1' })
   await saveRecord(editor({ generated: { code: 'CGB0' } }), '', { name: '采购部', code: 'C1' })
-  expect(sent()[0]!.contentObj).not.toHaveProperty('form_numbers')
+  expect(sentSaves()[0]!.contentObj).not.toHaveProperty('form_numbers')
 })
 
 test.each([
@@ -278,7 +278,7 @@ test.each([
   answers({ updated: 1 })
   await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })
   const change = { tbname: 'T_x', M_action: 'XiuGai', matchObj: { _id: 'r1', gid: 'ours' }, contentObj }
-  expect(sent()).toEqual([{ ...change, saveKey: expect.any(String) }])
+  expect(sentSaves()).toEqual([{ ...change, saveKey: expect.any(String) }])
 })
 
 test.each([
@@ -313,8 +313,8 @@ test.each([
   Object.assign(on.fa, own)
   await saveRecord(on, '', { _id: 'r1', name: '王', nickname: '', ...emptied })
   expect(toast).toHaveBeenLastCalledWith(message)
-  expect(on.lead).toHaveBeenCalledWith(field)
-  expect(sent()).toEqual([])
+  expect(on.leadToField).toHaveBeenCalledWith(field)
+  expect(sentSaves()).toEqual([])
 })
 
 test('the user reads when his number was taken, and which one the record has now', async () => {
@@ -339,7 +339,7 @@ test.each([true, false])(
     const save = () => saveRecord(on, '', { ...loaded, price: 3, amount: 1200 })
     if (!(await save())) await save()
     expect(vi.mocked(modal).mock.lastCall![0].content).toBe('借款金额已由1000变为150，请核对\n您填写的是1200')
-    const seen = sent().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS])
+    const seen = sentSaves().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS])
     expect(seen).toEqual([
       { price: 2, amount: 1000 },
       { price: 2, amount: 150 },
@@ -354,7 +354,7 @@ test('a save of a position sends only the changed rights, also when none are lef
     answers({ updated: 1 })
     const loaded = { _id: 'r1', name: '会计', permission: before }
     await saveRecord(editor({ loaded: { ...loaded }, columns: held }), '', { ...loaded, permission })
-    return sent().at(-1)!.contentObj as Doc
+    return sentSaves().at(-1)!.contentObj as Doc
   }
   const changed = await save([entry('T_a', true), entry('T_b', true)], [entry('T_a', true), entry('T_b', false)])
   expect(changed[RIGHTS_CHANGES]).toEqual([entry('T_b', false)])

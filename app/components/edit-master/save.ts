@@ -1,5 +1,4 @@
-/** Saves what is on a form, from the tap to the next page. */
-import { ownerOf } from '#app/common/data/owner.ts'
+/** Saves a form: asks about a save whose answer got lost, sends what is not stored yet, and leads the user on. */
 import { numberingOf } from '#model/numbers.ts'
 import { lateSaveKeys, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -19,18 +18,14 @@ import { columnsOf, idsOf, nameOf } from '#app/common/record/columns.ts'
 import { saveWithoutLines } from './without-lines.ts'
 import { finishAndCheck } from './checks.ts'
 import { afterSave } from './after-save.ts'
-import { isRestorable, isPassedOn, endDraft, keepDraft } from './draft.ts'
+import { isRestorable, handsRecordBack, endDraft, keepDraft } from './draft.ts'
 import type { Editor } from './editor.ts'
 import { leadToPartner } from './missing.ts'
 import { reload } from './reload.ts'
 
 const SAVE_AGAIN_AFTER = 2000
 
-/**
- * Saves the record in three steps: asks for the answer to the last save if that got lost, sends what the server has not
- * stored yet, and leads the user on. Resolves the stored record. It resolves nothing, and the form stays as it is, as
- * long as the server has not said that the record is stored.
- */
+/** Resolves the record once it is stored. If it is not, resolves nothing, and the form stays open. */
 export async function saveRecord(
   editor: Editor,
   back: unknown,
@@ -60,12 +55,9 @@ const tellMaybeStored = () => {
   throw false
 }
 
-/**
- * Asks what became of a save whose answer got lost: when the phone has a network again, or the user is about to leave the
- * form. If the server has stored it, the form goes on as after any save. Resolves when the user may leave.
- */
+/** Asks what became of a save whose answer got lost: the phone has a network again, or the user is about to leave. */
 export async function finishLastSave(editor: Editor, isLeaving = true) {
-  if (editor.phase !== 'typing' || editor.asking || !unansweredSave(editor.myCol)) return
+  if (editor.phase !== 'typing' || editor.askingForLastSave || !unansweredSave(editor.myCol)) return
   if (isLeaving) editor.isChecked = false
   // without a network the form goes on saying that the record may be stored
   const finished = finishIfStored(editor, isLeaving).catch(() => {})
@@ -77,13 +69,13 @@ export async function finishLastSave(editor: Editor, isLeaving = true) {
 
 async function finishIfStored(editor: Editor, isLeaving: boolean) {
   const { myCol: record, fa, $life, $page } = editor
-  const isAwaited = !isLeaving && isPassedOn(fa.opid)
+  const isAwaited = !isLeaving && handsRecordBack(fa.opid)
   const isStored = await isStoredAlready(editor, record)
   // the user has tapped 保存 meanwhile: that save waits for the same answer, and goes on with it
   if (editor.phase !== 'typing') return
   if (!isStored) return toast(lateSaveKeys(record).length ? SAVED_BEFORE : NOT_STORED)
   // the user is picking something for the form on another page, or is in the middle of a word
-  const staysOpen = !$page.isFront() || (!isLeaving && editor.inHand())
+  const staysOpen = !$page.isFront() || (!isLeaving && editor.focusedField())
   if (!$life.ended && staysOpen) return afterSave(fa, record)
   const saved = await whileSaving(editor, () => leadOn(editor, record, isAwaited))
   if (saved && isAwaited) await passToWaitingForm(editor, record)
@@ -103,7 +95,6 @@ const offerSave = (fa: PageData, offered: boolean) => {
 /** Shows the waiting sign while `work` runs; `showSign` shows it again where a message has taken its place. */
 async function whileSaving(editor: Editor, work: (showSign: () => void) => Promise<Doc | undefined>) {
   const { fa, $life } = editor
-  // a user who has closed the form waits for nothing here
   editor.phase = $life.ended ? 'left' : 'saving'
   offerSave(fa, false)
   // a failed request has told the user, and rejects with false
@@ -118,26 +109,25 @@ async function whileSaving(editor: Editor, work: (showSign: () => void) => Promi
   return saved
 }
 
-/** Asks for the answer to the last save, if that got lost. Resolves whether the server has all that is on the form. */
+/** Resolves whether a save whose answer got lost has stored all that is on the form. */
 async function isStoredAlready(editor: Editor, record: Doc): Promise<boolean> {
-  editor.asking ??= askForLastSave(editor, record).finally(() => (editor.asking = undefined))
-  const last = await editor.asking
+  editor.askingForLastSave ??= askForLastSave(editor, record).finally(() => (editor.askingForLastSave = undefined))
+  const last = await editor.askingForLastSave
   if (!last) return false
-  // as if no numbers were stored: they still change with the fields of which the form has made them
+  // numbers count as not stored: they go on following the fields of which the form has made them
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...last.stored, ...numbers }
   editor.untouched = last.stored
   return !last.isChanged
 }
 
-/** Resolves whether the server has stored the record; if not, the user has read why. */
 async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   const { fa, generated } = editor
   da.myif = 0
   if (!record._id) dropSamples(record, fa.memory.samples)
   // `nickname` is the writer's name, except where people call the record itself by it
   if (nameOf(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
-  // the server makes a number that the form could not make, without a network perhaps
+  // the server makes the numbers that the form could not make
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
   // lines that are still being made come too late
@@ -161,7 +151,6 @@ async function leadOn(editor: Editor, record: Doc, back: unknown) {
   delete record[CORRECTS_KEY]
   editor.loaded = deepCopy(record)
   endDraft(editor)
-  editor.matchObj = { ...ownerOf(fa), _id: record._id }
   if (!(await afterSave(fa, record))) return undefined
   const prints = editor.isChecked && Array.isArray(record.detail)
   if (back) offerSave(fa, true)

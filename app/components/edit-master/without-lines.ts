@@ -19,7 +19,6 @@ import { newKey } from '#app/kit/new-key.ts'
 import type { Editor } from './editor.ts'
 import { tellMissing } from './missing.ts'
 
-/** Resolves nothing when the server refused, which the user has read. */
 export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Saved | undefined> {
   const { fa } = editor
   const name = nameOf(fa)
@@ -32,7 +31,7 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
   return sendSave(fa, record, 'ZSGC', change(editor, _id, changed), askUser)
 }
 
-/** Whether the name is filled in. Goods from a spreadsheet may be called by a number, 304 for example. */
+/** Goods from a spreadsheet may be called by a number, 304 for example. */
 const isNamed = (value: unknown) =>
   typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
@@ -56,10 +55,7 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   return changed
 }
 
-/**
- * The server also gets the old amounts and lists that the form has shown. If a colleague has changed them since, it
- * asks before it overwrites an amount, and merges the lists.
- */
+/** Sends also the amounts and lists that the form has shown: by them the server sees what a colleague has changed. */
 function change(editor: Editor, _id: string, changed: Doc): Datar {
   const { fa, loaded } = editor
   const seen = [...amountsIn(editor, changed), ...listsIn(editor, changed)].map((field) => [field, loaded[field] ?? ''])

@@ -20,7 +20,7 @@ export default defineComponent({
       if (command !== 'save') return EditPage.methods!.navbarClick.call(this, command)
       if (!this.fa.sign) return
       da.tempData = deepCopy(this.master().myCol)
-      this.master().drop()
+      this.master().discardEntries()
       void this.$href(`${directoryOf(this.$page.route)}detailEdit?id=${da.gid}&back=1`, 3)
     },
   },
