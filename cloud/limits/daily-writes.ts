@@ -59,7 +59,7 @@ async function lengthAfterFailure(tx: Database): Promise<number> {
   return lengthOfLog(tx)
 }
 
-/** A change that was ended for taking too long tells no bytes: the log of the embedded database shows how many it wrote. */
+/** A change that was ended for taking too long tells no bytes: the embedded database's log shows how many it wrote. */
 async function lengthOfLog(db: Database): Promise<number> {
   if (db.concurrency > 1) return 0
   const [log] = await db.query<{ bytes: number }>(

@@ -15,7 +15,7 @@ interface Waiting {
   go: () => void
 }
 
-/** Of one caller: no page sends that many requests at once. */
+/** No page sends so many requests at once. */
 const MOST_WAITING = 200
 
 const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)

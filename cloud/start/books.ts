@@ -49,11 +49,11 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
     let all = 0
     const isMoved = await moveRecords(from, to, {
       mayReplace: isUntouched,
-      told(tbname, count) {
+      onTableCopied(tbname, count) {
         all += count
         if (count) told(`${tbname}: ${count}`)
       },
-      done: () => writeFileSync(moved, `The books moved to a server on ${new Date().toISOString()}.\n`),
+      onAllStored: () => writeFileSync(moved, `The books moved to a server on ${new Date().toISOString()}.\n`),
     })
     if (!isMoved)
       throw new Error(

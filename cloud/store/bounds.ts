@@ -4,19 +4,18 @@ import { valueInTime } from './time-limit.ts'
 import { sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
-/** Characters of an answer: a phone could not load more while its user waits. */
+/** A phone could not load a longer answer while its user waits. */
 const MOST_CHARACTERS = 16_000_000
-/** Joined records may be longer, until a projection has chosen some of their fields. */
-const MOST_BETWEEN = 16 * MOST_CHARACTERS
+const MOST_BEFORE_PROJECTION = 16 * MOST_CHARACTERS
 
 export const tooMuch = () => new Refusal('数据过多，请缩小查询范围', 413)
 
-/** The records that a statement finds. The database measures them before it sends them. */
+/** Returns the records that a query finds. The database measures them first, and sends none if they are too long. */
 export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
     select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST_CHARACTERS}::int then doc end as doc from (${statement}) as found`
   const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
-    // this code means that one group is longer than any value in PostgreSQL can be
+    // a single group is longer than any value in PostgreSQL can be
     throw error.code === '54000' ? tooMuch() : error
   })
   return found.map(({ doc }) => {
@@ -25,13 +24,13 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer, or, with `times`, for a projection that reads them so often. */
+/** Refuses records that are too long for an answer; with `times`, for a projection that copies them so often. */
 export function refuseHuge(docs: Doc[], times?: number, known: Lengths = new Map()) {
   const length = lengthOf(docs, known)
-  if (times ? length * times > MOST_BETWEEN : length > MOST_CHARACTERS) throw tooMuch()
+  if (times ? length * times > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()
 }
 
-/** Joined records can share a part in memory, which the answer repeats for each of them. It is measured once. */
+/** The lengths of parts that are measured already: several records of a join can share one. */
 export type Lengths = Map<unknown, number>
 
 function lengthOf(value: unknown, known: Lengths): number {

@@ -2,29 +2,29 @@ import { addIndexes, createIndex, indexesOf, keyIndex } from './indexes.ts'
 import { joined, literal, name, sql } from './sql.ts'
 import { Refusal, type Database, type Indexed, type Sql } from './types.ts'
 
-/** A collection by its name, or with more indexes than those on `_id`, `gid`, `uid`, `sid` and `register_date`. */
+/** A table by its name, or with more indexes than those on `_id`, `gid`, `uid`, `sid` and `register_date`. */
 export type Collection =
   | string
   | {
       name: string
       /** Fields by which records are found across companies, such as `name_fid` of the staff. */
       keys: string[]
-      /** Fields with document numbers, of which a company needs the greatest. */
+      /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
-      /** Fields that are empty until a user has dealt with the record, each with the key that names him. */
+      /** Fields that are empty until a user has dealt with the record, each with the field that has his id. */
       waiting?: [field: string, key: string][]
-      /** Fields with times, of which a company needs a period, or the latest. */
+      /** Fields with times, by which users search and sort. */
       times?: string[]
       /** Fields that users search by a part of the text. */
       parts?: string[]
-      /** Records can be settled, and a company needs those that are open. */
+      /** The records are debts or jobs, and users list the open ones. */
       settled?: boolean
     }
 export type Described = Exclude<Collection, string>
 
 const KEYS = ['gid', 'uid', 'sid']
 
-/** Creates missing tables and indexes. Only collections that are named here can be read or written. */
+/** Creates missing tables and indexes at the server's start. Requests can read and write no other tables. */
 export async function ensureCollections(db: Database, collections: Collection[]): Promise<void> {
   const wanted = new Map<string, Described>()
   for (const one of collections) {
@@ -61,7 +61,7 @@ async function columns(tx: Database) {
   return new Map(rows.map((row) => [row.tbname, new Set(row.columns.split('\n'))]))
 }
 
-/** Keys are generated columns: a change of any other field leaves their indexes alone. */
+/** Keys get columns of their own: a change of any other field then leaves their indexes as they are. */
 async function create(tx: Database, collection: Described) {
   const { name: tbname, keys } = collection
   await tx.query(sql`
@@ -79,28 +79,23 @@ async function create(tx: Database, collection: Described) {
 
 const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
-/** PostgreSQL uses an index only for a condition in the same words, without bound values. */
+/** PostgreSQL uses an index only where a query repeats its words exactly: so both take them from here. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
-/**
- * A debt or a job is open while it is not settled, or only in part; one that costs nothing never is. The index has these
- * very words, and `case … end = 1` lets the planner expect few records, so that it uses the index.
- */
+/** Finds debts and jobs that are not settled, or only in part. `case … end = 1` makes the planner prefer the index. */
 export const OPEN: Sql = sql`
   case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
     and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`
 
-/** A field with a time, in the same words as its index: else PostgreSQL would not use that. */
 export const timeIn = (field: string): Sql => sql`num(doc -> ${literal(field)})`
 
 export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(field)}, 1)`
 
-/** A collection as statements name it. */
 export interface Source extends Indexed {
   table: Sql
-  /** Whether the user may see the field, the first part of a path. Others read as missing, wherever he names them. */
+  /** Whether the user may see a field. All others read as missing, wherever his request names them. */
   shows?: (field: string) => boolean
-  /** A collection to which these records refer, with the fields and rows that the user may see. */
+  /** A table to which these records refer, with the fields and rows that the user may see. */
   other: (tbname: string) => Source & { rows?: Sql }
 }
 

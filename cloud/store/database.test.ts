@@ -14,7 +14,7 @@ import { atEnd, testDatabase } from './testing.ts'
 const db = await testDatabase(['T_structure'])
 
 describe('a transaction', () => {
-  test('stores all or nothing, with those inside it', async () => {
+  test('stores all or nothing, with what is written by transactions inside it', async () => {
     const half = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
       await tx.transaction((inner) => insert(inner, 'T_structure', [{ _id: 'b' }]))
@@ -24,7 +24,7 @@ describe('a transaction', () => {
     expect(await find(db, 'T_structure', {})).toEqual([])
   })
 
-  test('fails when one of its statements did, even if the code went on', async () => {
+  test('fails when one of its statements has failed, even if the code goes on', async () => {
     const careless = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
       await tx.query(sql`select 'x'::int`).catch(() => {})
@@ -32,7 +32,7 @@ describe('a transaction', () => {
     await expect(careless).rejects.toThrow('invalid input syntax')
   })
 
-  test('refuses queries beside it', async () => {
+  test('refuses queries that bypass it', async () => {
     await expect(db.transaction(() => find(db, 'T_structure', {}))).rejects.toThrow('beside the open transaction')
     expect(await db.transaction((tx) => find(tx, 'T_structure', {}))).toEqual([])
   })
@@ -57,7 +57,7 @@ test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one t
   await expect.poll(() => db.notify('news', 'again').then(() => heard), { interval: 200 }).toContain('again')
 })
 
-test('collections can be named again, with new fields to look up by', async () => {
+test('a new version of the server finds records of older ones by a field that had no index', async () => {
   const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids
   await Promise.all([1, 2, 3].map(() => ensureCollections(db, [{ name: 'T_structure', keys: ['name_fid'] }, 'T_new'])))
   expect([...db.collections.get('T_structure')!.keys.keys()]).toContain('name_fid')
@@ -131,7 +131,7 @@ describe('the embedded folder', () => {
     await again.close()
   })
 
-  test('soon frees the log of what was undone', async () => {
+  test('soon frees the disk space of what was undone', async () => {
     const own = await openDatabase({ dataDir: join(folder, 'undone') })
     const undone = own.transaction(async (tx) => {
       for (let times = 0; times < 12; times++)

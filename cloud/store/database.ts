@@ -7,16 +7,15 @@ import type { Database, Indexed } from './types.ts'
 export interface Where {
   /** A PostgreSQL server; any number of processes may share it. */
   url?: string
-  /** Without a server: the folder of the embedded database, for one process. Without either it lives in memory. */
+  /** The folder of an embedded database, for one process. Without `url` and `dataDir` the database is in memory. */
   dataDir?: string
-  /** A copy of a database, with which one in memory starts. */
+  /** The content with which a database in memory starts. */
   image?: Blob
 }
 
-/** The embedded database and a server each bring a driver of their own. */
 export interface Session {
   run(text: string, values: (string | null)[]): Promise<unknown[]>
-  /** Several statements without values. */
+  /** Runs several statements without values. */
   script(text: string): Promise<unknown>
 }
 
@@ -49,7 +48,7 @@ function databaseOver(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
-  /** A query beside the open transaction would wait for it for ever, or, on a PostgreSQL server, be no part of it. */
+  /** A query that bypasses the open transaction would wait for it for ever. On a server it would be no part of it. */
   const refuseBeside = () => {
     if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
   }

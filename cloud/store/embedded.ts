@@ -19,7 +19,7 @@ import { failOpening } from './file-owner.ts'
 import { refuseSlow } from './time-limit.ts'
 import { endWhenBroken, hasRoom, ReopeningDatabase } from './reopening.ts'
 
-/** PostgreSQL inside this process, over a folder or in memory. */
+/** Opens a PostgreSQL that runs inside this process, with its records in a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
   // counts and sums arrive as numbers: these are PostgreSQL's types int8 and numeric
   const parsers = { 20: Number, 1700: Number }
@@ -50,11 +50,11 @@ async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
   for (const name of MAY_BE_EMPTY) mkdirSync(join(dataDir, name), { recursive: true })
   const folder = new SyncedFolder(dataDir)
   const pglite = await PGlite.create({ ...durable(folder), parsers })
-  endWhenBroken(folder.module)
+  endWhenBroken(folder.wasmModule)
   return pglite
 }
 
-/** The folder gets its name when it is complete: a start that was cut off would leave one that never opens. */
+/** The folder gets its name only when it is complete: one that a killed process has left half made never opens. */
 async function makeFolder(dataDir: string) {
   const fresh = `${dataDir}.new`
   rmSync(fresh, { recursive: true, force: true })
@@ -88,13 +88,12 @@ function durable(folder: SyncedFolder): PGliteOptions {
 }
 
 class SyncedFolder extends NodeFS {
-  /** The database's WebAssembly module. */
-  module: Record<string, any> = {}
+  wasmModule: Record<string, any> = {}
 
   override async init(...[pglite, options]: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(pglite, options)
     const sync = (module: any) => {
-      this.module = module
+      this.wasmModule = module
       module.NODEFS.stream_ops.fsync = (stream: { nfd?: number }) => {
         if (stream.nfd !== undefined) fsyncSync(stream.nfd)
         return 0
@@ -115,7 +114,7 @@ function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
     script: (text) => inTurn((pglite) => sessionOver(pglite).script(text)),
     transaction: (work) => inTurn((pglite) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
     concurrency: 1,
-    // its queries have no time limit that would have to be lifted
+    // the embedded database has no time limit for such work
     unhurried: (work) => work(driver),
     listen: (channel, heard) => inQueue(() => database.listen(channel, heard)),
     async close() {
@@ -127,7 +126,7 @@ function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
   return driver
 }
 
-/** Bytes of the write-ahead log, which also keeps what was undone, until a checkpoint shortens it. */
+/** Bytes. The log keeps all writes, also those that were undone, until a checkpoint shortens it. */
 const LONGEST_LOG = 100_000_000
 
 async function shortenLog(pglite: PGlite) {
@@ -138,7 +137,7 @@ async function shortenLog(pglite: PGlite) {
   if (rows[0]!.isLong) await pglite.exec('checkpoint')
 }
 
-/** The embedded database has no autovacuum, which frees the space of changed records and keeps the planner informed. */
+/** By itself the embedded database neither frees the space of changed records nor counts records for its planner. */
 function keepTidy(inTurn: InTurn) {
   const tidy = async () => {
     const tables = await inTurn((pglite) =>

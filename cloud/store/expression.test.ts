@@ -20,7 +20,6 @@ await insert(db, 'T_work', [
   },
 ])
 
-/** A creation time as a clock in China shows it. */
 const inChina = { $add: ['1970-01-01T00:00:00.000Z', '$register_date', 28_800_000] }
 
 // for a projection our own code works these out, for a group the database: both must give the same

@@ -4,19 +4,16 @@ import { columnAt, partsOf, valueAt } from './path.ts'
 import { combined, joined, json, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/**
- * A computed value of a projection or a group: "$path", an operator, an object or list of these, or a constant. For
- * records that were read `of` works it out here, for groups `column` does so in the database: both must agree.
- */
+/** A value that a request asks to compute: for records it is done here, for groups by the database. Both must agree. */
 export interface Expression {
-  of(doc: Doc): unknown
-  column(shows: Source['shows']): Sql
-  /** The value of `column` as a number, where the database can get it more quickly. */
+  valueIn(doc: Doc): unknown
+  inSql(shows: Source['shows']): Sql
+  /** A quicker way for the database to get the value as a number, where there is one. */
   number?(shows: Source['shows']): Sql
 }
 
 export const numberOf = (value: Expression, shows: Source['shows']): Sql =>
-  value.number?.(shows) ?? sql`num(${value.column(shows)})`
+  value.number?.(shows) ?? sql`num(${value.inSql(shows)})`
 
 export function expression(source: unknown, depth = 0): Expression {
   if (depth > 8) throw new Refusal('计算式嵌套过深', 400)
@@ -32,8 +29,8 @@ export function expression(source: unknown, depth = 0): Expression {
 }
 
 const constant = (value: unknown): Expression => ({
-  of: () => value,
-  column: () => json(value),
+  valueIn: () => value,
+  inSql: () => json(value),
   number: typeof value === 'number' ? () => sql`${value}::numeric` : undefined,
 })
 
@@ -41,27 +38,26 @@ function pathTo(text: string): Expression {
   const path = partsOf(text)
   const isTime = text === 'register_date'
   return {
-    of: (doc) => valueAt(doc, path),
-    column: (shows) => columnAt(path, shows),
+    valueIn: (doc) => valueAt(doc, path),
+    inSql: (shows) => columnAt(path, shows),
     number: isTime ? (shows) => (shows && !shows(text) ? sql`null::numeric` : sql`register_date`) : undefined,
   }
 }
 
 const listOf = (items: Expression[]): Expression => ({
-  of: (doc) => items.map((one) => one.of(doc) ?? null),
-  column: (shows) =>
+  valueIn: (doc) => items.map((one) => one.valueIn(doc) ?? null),
+  inSql: (shows) =>
     sql`to_jsonb(array[${joined(
-      items.map((one) => one.column(shows)),
+      items.map((one) => one.inSql(shows)),
       ', ',
     )}]::jsonb[])`,
 })
 
-/** A field whose value is missing is left out. */
 const objectOf = (fields: [string, Expression][]): Expression => ({
-  of: (doc) =>
-    Object.fromEntries(fields.map(([key, one]) => [key, one.of(doc)]).filter(([, value]) => value !== undefined)),
-  column: (shows) => {
-    const pairs = fields.map(([key, one]) => sql`(${key}::text, ${one.column(shows)})`)
+  valueIn: (doc) =>
+    Object.fromEntries(fields.map(([key, one]) => [key, one.valueIn(doc)]).filter(([, value]) => value !== undefined)),
+  inSql: (shows) => {
+    const pairs = fields.map(([key, one]) => sql`(${key}::text, ${one.inSql(shows)})`)
     if (!pairs.length) return sql`'{}'::jsonb`
     return sql`(select coalesce(jsonb_object_agg(k, v), '{}') from (values ${joined(pairs, ', ')}) as pair(k, v) where v is not null)`
   },
@@ -76,9 +72,9 @@ const operators = new Map<string, Operator>([
       const choices = [argument].flat().map(inner)
       if (!choices.length) throw new Refusal('$ifNull 需要一个列表', 400)
       return {
-        of: (doc) => choices.map((one) => one.of(doc)).find((value) => value !== undefined && value !== null),
-        column(shows) {
-          const there = choices.map((one) => sql`nullif(${one.column(shows)}, 'null')`)
+        valueIn: (doc) => choices.map((one) => one.valueIn(doc)).find((value) => value !== undefined && value !== null),
+        inSql(shows) {
+          const there = choices.map((one) => sql`nullif(${one.inSql(shows)}, 'null')`)
           return sql`coalesce(${joined(there, ', ')})`
         },
       }
@@ -91,12 +87,12 @@ const operators = new Map<string, Operator>([
       if (!Number.isInteger(index) || Math.abs(index) > 1e6) throw new Refusal('$arrayElemAt 需要列表和序号', 400)
       const list = inner(source)
       return {
-        of(doc) {
-          const value = list.of(doc)
+        valueIn(doc) {
+          const value = list.valueIn(doc)
           return Array.isArray(value) ? value.at(index) : undefined
         },
-        column: (shows) => sql`
-          (select case jsonb_typeof(v) when 'array' then v -> ${index}::int end from (select ${list.column(shows)}) as list(v))`,
+        inSql: (shows) => sql`
+          (select case jsonb_typeof(v) when 'array' then v -> ${index}::int end from (select ${list.inSql(shows)}) as list(v))`,
       }
     },
   ],
@@ -105,13 +101,13 @@ const operators = new Map<string, Operator>([
     (argument, inner) => {
       const source = inner(argument)
       return {
-        of: (doc) =>
-          [source.of(doc)]
+        valueIn: (doc) =>
+          [source.valueIn(doc)]
             .flat()
             .map(numberIn)
             .reduce<number>((total, one) => plus(total, one ?? 0), 0),
-        column: (shows) => sql`
-          (select to_jsonb(coalesce(sum(num(element)), 0)) from (select ${source.column(shows)}) as list(v),
+        inSql: (shows) => sql`
+          (select to_jsonb(coalesce(sum(num(element)), 0)) from (select ${source.inSql(shows)}) as list(v),
             jsonb_array_elements(case jsonb_typeof(v) when 'array' then v else jsonb_build_array(v) end) as element)`,
       }
     },
@@ -127,11 +123,11 @@ const operators = new Map<string, Operator>([
           '+',
         )
       return {
-        of: (doc) =>
+        valueIn: (doc) =>
           terms
-            .map((one) => numberIn(one.of(doc)))
+            .map((one) => numberIn(one.valueIn(doc)))
             .reduce((total, one) => (total === undefined || one === undefined ? undefined : plus(total, one)), 0),
-        column: (shows) => sql`to_jsonb(${sum(shows)})`,
+        inSql: (shows) => sql`to_jsonb(${sum(shows)})`,
         number: sum,
       }
     },
@@ -146,13 +142,13 @@ const operators = new Map<string, Operator>([
       if (unknown) throw new Refusal(`未知的日期格式 ${unknown}`, 400)
       const pattern = pieces.map((one) => dateParts.get(one)?.pattern ?? `"${one.replace(/["\\]/g, '\\$&')}"`).join('')
       return {
-        of(doc) {
-          const value = numberIn(time.of(doc))
+        valueIn(doc) {
+          const value = numberIn(time.valueIn(doc))
           if (value === undefined || value < FIRST_DAY || value > LAST_DAY) return undefined
           const text = new Date(value).toISOString()
-          return pieces.map((one) => dateParts.get(one)?.of(text) ?? one).join('')
+          return pieces.map((one) => dateParts.get(one)?.cut(text) ?? one).join('')
         },
-        column(shows) {
+        inSql(shows) {
           const ms = numberOf(time, shows)
           return sql`
             case when ${ms} between ${FIRST_DAY}::numeric and ${LAST_DAY}::numeric
@@ -167,17 +163,16 @@ const operators = new Map<string, Operator>([
 const FIRST_DAY = Date.parse('0001-01-01T00:00:00Z')
 const LAST_DAY = Date.parse('9999-12-31T23:59:59Z')
 
-/** How a part is cut from an ISO date, and the database's pattern for it. */
 const dateParts = new Map(
   Object.entries({
-    '%Y': { of: (iso: string) => iso.slice(0, 4), pattern: 'YYYY' },
-    '%m': { of: (iso: string) => iso.slice(5, 7), pattern: 'MM' },
-    '%d': { of: (iso: string) => iso.slice(8, 10), pattern: 'DD' },
-    '%H': { of: (iso: string) => iso.slice(11, 13), pattern: 'HH24' },
-    '%M': { of: (iso: string) => iso.slice(14, 16), pattern: 'MI' },
-    '%S': { of: (iso: string) => iso.slice(17, 19), pattern: 'SS' },
-    '%L': { of: (iso: string) => iso.slice(20, 23), pattern: 'MS' },
-    '%%': { of: () => '%', pattern: '%' },
+    '%Y': { cut: (iso: string) => iso.slice(0, 4), pattern: 'YYYY' },
+    '%m': { cut: (iso: string) => iso.slice(5, 7), pattern: 'MM' },
+    '%d': { cut: (iso: string) => iso.slice(8, 10), pattern: 'DD' },
+    '%H': { cut: (iso: string) => iso.slice(11, 13), pattern: 'HH24' },
+    '%M': { cut: (iso: string) => iso.slice(14, 16), pattern: 'MI' },
+    '%S': { cut: (iso: string) => iso.slice(17, 19), pattern: 'SS' },
+    '%L': { cut: (iso: string) => iso.slice(20, 23), pattern: 'MS' },
+    '%%': { cut: () => '%', pattern: '%' },
   }),
 )
 

@@ -6,7 +6,6 @@ const isForeign = (path: string) => {
   return Boolean(file && process.getuid && file.uid !== process.getuid())
 }
 
-/** Returns the first path in the folder that belongs to another user. */
 export function findForeignFile(path: string): string | undefined {
   if (isForeign(path)) return path
   if (!lstatSync(path, { throwIfNoEntry: false })?.isDirectory()) return undefined
@@ -17,7 +16,7 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** A command run as root may leave files that the server can't open. The operator is told the name of the first one. */
+/** A command run as root may leave files that the server can't open. Its operator reads the name of the first one. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
   // a folder that another user owns may be open to all, as in a container

@@ -7,10 +7,7 @@ import { Refusal, type Sql } from './types.ts'
 
 type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'parts' | 'other'>>
 
-/**
- * A filter of the request language as a condition on the rows of a table. Missing fields and values that don't fit
- * make a condition untrue, never an error.
- */
+/** Turns a request's filter into SQL. A missing field or a value of another type makes it untrue, and never fails. */
 export function where(filter: Filter, known: Known, depth = 0): Sql {
   if (depth > 8) throw new Refusal('查询条件嵌套过深', 400)
   const conditions = Object.entries(asFilter(filter))
@@ -26,8 +23,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
         return pieces ? all([mayContain(pieces, condition), conditionInTime(test)]) : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      // The index of text pieces helps only if each branch has one. Otherwise the database reads all records, and would
-      // take long to cut the texts of each into pieces.
+      // text pieces help only where each branch has an index of them: without it all texts are cut into pieces anew
       const inside =
         path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
@@ -36,7 +32,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
   )
 }
 
-/** A user who may not see all of these fields finds no open records. */
+/** These fields tell whether a record is open: a user who may not see all of them finds no open records. */
 const isOpen = ({ shows }: Known) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: Known) =>
@@ -45,7 +41,7 @@ const hasPart = (filter: unknown, { parts }: Known) =>
 /** So many conditions, or values in a list, are compared in next to no time. */
 const FEW = 20
 
-/** Whether a condition is quick, by an index or by itself. Any other looks at the clock, and ends a search in time. */
+/** Whether a condition is quick, by an index or by itself. All others look at the clock, and end a search in time. */
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
   text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 
@@ -62,11 +58,10 @@ const isSlow = (condition: unknown, onKey = false): boolean =>
       SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(onKey && wanted.every(isKey))),
   )
 
-/** A text of a length that is in the index. */
+/** Longer texts are not in the index. */
 const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 && value.length <= 100
 
 interface Field {
-  /** The stored value. */
   whole: Sql
   /** The stored value, or, where the path leads through lists, a list of all that it finds. */
   value: Sql
@@ -75,9 +70,7 @@ interface Field {
   /** Columns that hold the same value, and have an index. */
   text?: Sql
   number?: Sql
-  /** The path has several parts. */
   isDeep?: boolean
-  /** The collections to whose records it may refer. */
   other?: Source['other']
 }
 
@@ -151,7 +144,7 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
   ],
 ])
 
-/** The field holds the id of a record of another table that matches in its turn. */
+/** Finds records by another one to which they refer: receipts of customers in one city, for example. */
 function refersTo({ some, text, other }: Field, wanted: unknown, depth: number): Sql {
   const { tbname, matchObj } = asFilter(wanted)
   if (!other || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
@@ -168,10 +161,7 @@ function asList(wanted: unknown): unknown[] {
   return wanted
 }
 
-/**
- * Equality: one value is also found in a list. A number finds text with its value too, since typed numbers are often
- * stored as text; a text finds only itself.
- */
+/** Each value is also found in lists. A number is also found as a text, since typed numbers are often stored so. */
 function isOneOf(field: Field, wanted: unknown[]): Sql {
   const texts = wanted.filter((one) => typeof one === 'string')
   const numbers = wanted.filter((one) => typeof one === 'number')
@@ -237,7 +227,7 @@ function searchedText(wanted: unknown): string {
 /** Characters; no search field takes more. Each of them may be compared with each letter of a long stored text. */
 const LONGEST_SEARCH = 200
 
-/** Finds, by the index of its parts, the records whose field may contain the text. */
+/** Finds by an index of text pieces the records that may contain the text, for a closer look. */
 function mayContain(pieces: Sql, condition: unknown): Sql {
   const text = isObject(condition) && '$regex' in condition ? searchedText(condition.$regex) : ''
   if (text === '') return sql`true`

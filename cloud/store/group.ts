@@ -6,14 +6,11 @@ import { valueInTime } from './time-limit.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** Whether a request asks for groups; its count then counts groups. */
+/** Whether a request asks for groups: the count is then one of groups. */
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
-/**
- * The groups of the matching rows: a row each with `doc`, and the newest record's `register_date` and the key as `_id`
- * to sort by. Within a group the oldest record comes first. `page` leaves only some of the matching records.
- */
+/** Selects a row for each group. It is sorted by the date of its newest record and by its key, here called `_id`. */
 export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
   // the database builds an object of fifty fields at most, and one is the key
@@ -23,7 +20,7 @@ export function groups(datar: Datar, source: Source, condition: Sql, page = sql`
     select jsonb_build_object(${joined(output, ', ')}) || jsonb_build_object('_id', key) as doc,
       max(register_date) as register_date, (key #>> '{}') collate "C" as _id
     from (
-      select doc, register_date, _id, coalesce(${valueInTime(expression(key).column(source.shows))}, 'null') as key
+      select doc, register_date, _id, coalesce(${valueInTime(expression(key).inSql(source.shows))}, 'null') as key
       from ${source.table} where ${condition} ${page}
     ) as record
     group by key`
@@ -66,7 +63,7 @@ const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
     name,
     (argument) => {
       const value = expression(argument)
-      return (shows) => write(valueInTime(value.column(shows)), valueInTime(numberOf(value, shows)))
+      return (shows) => write(valueInTime(value.inSql(shows)), valueInTime(numberOf(value, shows)))
     },
   ]),
 )

@@ -9,7 +9,6 @@ interface Index {
   on: Sql
 }
 
-/** The indexes of a collection that its description asks for, beside its keys. */
 export const indexesOf = (
   { name: tbname, numbers = [], waiting = [], times = [], parts = [], settled }: Described,
   keys: Indexed['keys'],
@@ -40,7 +39,6 @@ export const indexesOf = (
     : []),
 ]
 
-/** Finds the records with a key, the newest first. */
 export const keyIndex = (tbname: string, key: string, value: Sql): Index => ({
   name: `${tbname}_${key}_key`,
   on: sql`${name(tbname)} ((${value}), register_date desc nulls last, _id desc) where ${value} is not null`,

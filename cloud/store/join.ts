@@ -7,12 +7,12 @@ import { all, sql } from './sql.ts'
 import { shown, throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
-/** Joined records of a request; one that is put into several rows counts for each. */
+/** An answer joins no more records than these. One that is joined to several others counts for each. */
 const MOST_JOINED = 1_000_000
-/** Values by which all rows of a request may refer to others: to look up millions takes seconds. */
+/** Ids and other values by which the joined records are looked up: for millions that takes seconds. */
 const MOST_KEYS = 200_000
 
-/** Adds to each row a list of the records of another table that belong to it, oldest first, by one query for all rows. */
+/** Adds to each record a list of the records of another table that belong to it, by one query for all of them. */
 export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: ViewOf): Promise<Doc[]> {
   const { from, localField, foreignField, as } = lookup
   const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]
@@ -50,7 +50,6 @@ async function matching(db: Database, from: string, field: string, wanted: unkno
   return found.map((doc) => shown(doc, source.shows))
 }
 
-/** The values of each record that can refer to another one: an empty text doesn't. */
 function keysOf(docs: Doc[], path: string[]): Set<unknown>[] {
   let count = 0
   return docs.map((doc) => {

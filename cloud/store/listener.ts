@@ -6,9 +6,9 @@ const HEARTBEAT = 30_000
 const PATIENCE = 10_000
 const RETRY_AFTER = 1000
 
-/** Hears the news of all server processes, on a connection of its own that is opened again when it was lost. */
+/** Hears the news that server processes send each other, on a connection that is opened again when it was lost. */
 export function openListener(url: string) {
-  /** For each channel the functions that hear its news, each with the one to call when news may be lost. */
+  /** By channel: the functions that hear its news, each with one that is called when news may be lost. */
   const heard = new Map<string, Map<(payload: string) => void, (() => void) | undefined>>()
   let client: Promise<pg.Client> | undefined
   let again: NodeJS.Timeout | undefined

@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { lockByPipe, lockBySocket } from './socket-lock.ts'
 
-/** Resolves a function that releases the folder, or undefined while another process holds it. */
+/** Resolves a function that releases the folder; undefined while another process holds it. */
 export type Lock = (folder: string) => Promise<(() => void) | undefined>
 
 /** Two processes on one embedded folder would silently lose records: the second one is refused. */
@@ -37,10 +37,7 @@ function inUse(folder: string, lock: Lock) {
   )
 }
 
-/**
- * An operator may go back to an earlier build, which knows no sockets, but a file with the id of the process that holds
- * the folder and the time of its start. Only Linux tells that time; without it another process may have the id by now.
- */
+/** An earlier build, to which the operator may go back, knows no sockets: it looks for the holder's process id here. */
 const lockForOlder: Lock = async (folder) => {
   const file = `${folder}.lock`
   const [pid, begin] = contentOf(file).split(' ')
@@ -49,7 +46,7 @@ const lockForOlder: Lock = async (folder) => {
   return () => rmSync(file, { force: true })
 }
 
-/** The time at which a process has started; empty for one that has ended, also while it is a zombie. */
+/** When a process has started: another one may have its id by now. Empty after its end, and where it can't be told. */
 function beginOf(pid: number) {
   const stat = contentOf(`/proc/${pid}/stat`).split(') ').at(-1)!.split(' ')
   return stat[0] === 'Z' || stat[0] === 'X' ? '' : (stat[19] ?? '')

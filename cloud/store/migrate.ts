@@ -3,7 +3,7 @@ import { inTimeBody } from './time-limit.ts'
 
 const scripts = import.meta.glob<string>('./schema/*.sql', { query: '?raw', import: 'default', eager: true })
 
-/** The lock's number: any will do, as long as all builds use the same. */
+/** Any number will do, as long as all builds use the same. */
 const LOCK = 4172025
 
 /** Runs the scripts that the database has not seen yet; of several processes that start together one does so. */

@@ -1,22 +1,19 @@
-/** Copies all records of one database to another: all of them, or none. */
+/** Moves an office from the embedded database to a server: copies all of its records, or none. */
 import { joined, name, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 
-/** Records that are copied at once, and their bytes. */
-const MANY = 5_000
-const MOST_BYTES = 16_000_000
+const RECORDS_AT_ONCE = 5_000
+const BYTES_AT_ONCE = 16_000_000
 
 interface Terms {
   /** Whether the records in the other database may be deleted. It is locked for others by then. */
   mayReplace: (tx: Database) => Promise<boolean>
-  /** Called after each table. */
-  told: (tbname: string, count: number) => void
-  /** Called once the other database has stored everything. */
-  done: () => void
+  onTableCopied: (tbname: string, count: number) => void
+  onAllStored: () => void
 }
 
 /** Resolves false where `mayReplace` refuses. */
-export async function moveRecords(from: Database, to: Database, { mayReplace, told, done }: Terms): Promise<boolean> {
+export async function moveRecords(from: Database, to: Database, terms: Terms): Promise<boolean> {
   const tables = await tablesOf(from)
   const all = joined(
     tables.map(({ table }) => table),
@@ -25,19 +22,19 @@ export async function moveRecords(from: Database, to: Database, { mayReplace, to
   return to.unhurried(async (own) => {
     const isDone = await own.transaction(async (tx) => {
       await tx.query(sql`lock table ${all}`)
-      if (!(await mayReplace(tx))) return false
+      if (!(await terms.mayReplace(tx))) return false
       await tx.query(sql`truncate ${all}`)
       for (const table of tables) {
         for (const piece of await piecesOf(from, table)) await copy(from, tx, table, piece)
         const [before, after] = [await sumOf(from, table), await sumOf(tx, table)]
         if (before.count !== after.count || before.sum !== after.sum)
           throw new Error(`${table.tbname} did not arrive as it was: nothing was moved.`)
-        told(table.tbname, after.count)
+        terms.onTableCopied(table.tbname, after.count)
       }
       return true
     })
     if (!isDone) return false
-    done()
+    terms.onAllStored()
     for (const { table } of tables) await own.query(sql`analyze ${table}`)
     return true
   })
@@ -46,7 +43,6 @@ export async function moveRecords(from: Database, to: Database, { mayReplace, to
 interface Table {
   tbname: string
   table: Sql
-  /** Without generated ones. */
   columns: Sql
 }
 
@@ -75,8 +71,8 @@ const piecesOf = (db: Database, { table }: Table) =>
   db.query<Piece>(sql`
     select min(place)::text as first, max(place)::text as last
     from (
-      select ctid as place, (row_number() over places - 1) / ${MANY}::int as many,
-        sum(octet_length(one::text)) over places / ${MOST_BYTES}::int as long
+      select ctid as place, (row_number() over places - 1) / ${RECORDS_AT_ONCE}::int as many,
+        sum(octet_length(one::text)) over places / ${BYTES_AT_ONCE}::int as long
       from ${table} as one window places as (order by ctid)
     ) as placed
     group by many, long order by min(place)`)

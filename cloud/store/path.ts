@@ -1,4 +1,3 @@
-/** Where a field stands in a stored document. */
 import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { sql } from './sql.ts'
@@ -16,7 +15,7 @@ export function partsOf(path: unknown): string[] {
   return parts
 }
 
-/** What a path leads to; a list on the way gives the list of what its elements lead to. */
+/** The value of a field in a record. Where the path leads through a list, it is a list of the elements' values. */
 export function valueAt(value: unknown, [first, ...rest]: readonly string[]): unknown {
   if (first === undefined) return value
   if (Array.isArray(value)) return value.map((one) => valueAt(one, [first, ...rest])).filter((one) => one !== undefined)
@@ -24,7 +23,7 @@ export function valueAt(value: unknown, [first, ...rest]: readonly string[]): un
   return valueAt((value as Doc)[first], rest)
 }
 
-/** What a path leads to in the document of a row, in SQL. A field that the user may not see reads as missing. */
+/** SQL for the value of a field in a row's document. A field that the user may not see reads as missing. */
 export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`

@@ -1,6 +1,6 @@
-/** Milliseconds after which long work pauses, so that the server can receive other requests. */
+/** Milliseconds after which long work pauses, so that the server can answer other requests. */
 const LONGEST = 10
-/** The length of a pause, as a part of the work before it: a request arrives in several steps, which take time. */
+/** A pause takes so much of the time of the work before it: a request arrives in several steps. */
 const SHARE = 0.05
 
 /** Returns a function that long work calls again and again; it pauses when it is time. */

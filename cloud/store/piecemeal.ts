@@ -5,19 +5,15 @@ import { TooSlow } from './time-limit.ts'
 import { all, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 
-/** Milliseconds that a piece should take. */
-const PIECE = 60
+const MS_FOR_A_PIECE = 60
 /** Milliseconds for all pieces: no user waits longer. */
 const LONGEST = 20_000
 
-/** Whether the filter can be what takes so long: it has a condition without an index. */
+/** Whether a query may have been too slow because of its filter: that has a condition without an index. */
 export const isSlowFilter = (filter: Filter, source: Source) =>
   Object.entries(filter).some(([field, one]) => !isOnIndex(field, one, source))
 
-/**
- * Works a slow filter out on a few records at a time, so that the embedded database can serve others in between.
- * Resolves a condition that finds the same records by their ids.
- */
+/** Tries a slow filter on a few records at a time, and lets other users in between. Resolves a quick filter by id. */
 export async function piecemeal(db: Database, source: Source & { rows: Sql }, filter: Filter): Promise<Sql> {
   const quick = Object.fromEntries(Object.entries(filter).filter(([field, one]) => isOnIndex(field, one, source)))
   // all ids in one row: tens of thousands of rows would take longer to arrive than to be found
@@ -41,7 +37,7 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
       at += size
     }
     const took = performance.now() - start
-    size = Math.ceil(size * Math.min(4, PIECE / took))
+    size = Math.ceil(size * Math.min(4, MS_FOR_A_PIECE / took))
     // other users' requests take several queries, and must not wait for a piece before each of them
     await new Promise((resolve) => setTimeout(resolve, took / 2))
   }

@@ -3,21 +3,21 @@ import { expression, type Expression } from './expression.ts'
 import { partsOf } from './path.ts'
 import { Refusal } from './types.ts'
 
-/** A field is kept (1) or dropped (0), some of its inner fields are chosen, or its value is computed. */
+/** A field is kept (1) or left out (0), some of its inner fields are chosen, or its value is computed. */
 type Choice = 1 | 0 | Choices | Expression
 type Choices = Map<string, Choice>
 
-const isExpression = (choice: Choice): choice is Expression => typeof choice === 'object' && 'of' in choice
+const isExpression = (choice: Choice): choice is Expression => typeof choice === 'object' && 'valueIn' in choice
 
 export interface Projector {
   (doc: Doc): Doc
-  /** The stored fields it needs, or undefined when it needs all. */
+  /** The stored fields that it needs, where these are not all. */
   needs?: string[]
-  /** How many field paths it reads in each record, where it computes values. */
+  /** How many values it may copy from each record into computed ones. */
   paths?: number
 }
 
-/** Where a projection keeps or computes a field, all fields that it doesn't name are dropped, but not `_id`. */
+/** A projection that keeps or computes a field leaves out all fields that it doesn't name, except for `_id`. */
 export function projector(projection: Projection | undefined): Projector {
   const choices = choicesIn(projection ?? {})
   const keepsId = choices.get('_id') !== 0
@@ -34,7 +34,7 @@ export function projector(projection: Projection | undefined): Projector {
   return project
 }
 
-/** Most requests want whole records, or drop a field that few records have: those are not copied. */
+/** Most requests want whole records, or all but a field that few records have: whole ones are not copied. */
 function droppedOnly(choices: Choices): Projector | undefined {
   if ([...choices.values()].some((choice) => choice !== 0)) return
   const dropped = [...choices.keys()]
@@ -76,11 +76,11 @@ const onlyDrops = (choice: Choice): boolean =>
 
 type Values = (expression: Expression) => unknown
 
-/** Computes each value once for a record, also where every element of a list gets it. */
+/** Computes a value once for a record, also where every element of a list gets it. */
 function valuesFor(doc: Doc): Values {
   const known = new Map<Expression, unknown>()
   return (expression) => {
-    if (!known.has(expression)) known.set(expression, expression.of(doc))
+    if (!known.has(expression)) known.set(expression, expression.valueIn(doc))
     return known.get(expression)
   }
 }

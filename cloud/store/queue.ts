@@ -1,4 +1,7 @@
-/** The order in which the embedded database serves users: it answers one query at a time. */
+/**
+ * The embedded database answers one query at a time. A user whose query has kept the others waiting lets them go first
+ * with his next one, for ten times as long at most.
+ */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { pauses } from './pauses.ts'
 
@@ -8,43 +11,38 @@ export interface Requester {
   held: number
 }
 
-/** The user for whom a query runs; there is none where the server works by itself. */
 const requester = new AsyncLocalStorage<Requester>()
 export const onBehalfOf = <T>(one: Requester, work: () => Promise<T>) => requester.run(one, work)
 
 /** Milliseconds after which people notice that they wait. */
 export const NOTICED = 100
-/** Milliseconds without another request after which a user who lets others go first waits no longer. */
-const LOOKS = 12
+/** A user who lets others go first waits until no query has come for so many milliseconds. */
+const QUIET = 12
 
-/**
- * Queries run one after the other, in the order in which they come. A user whose query has kept the others waiting lets
- * them go first with his next one, for ten times as long at most.
- */
 export function queue() {
   let end: Promise<unknown> = Promise.resolve()
   let inside = 0
-  /** The users who let the others go first, and until when. */
-  const owing = new Map<string, number>()
+  /** The users who let others go first, and until when. */
+  const polite = new Map<string, number>()
 
   async function letOthersPass(who: string) {
-    for (let quiet = 0; quiet < LOOKS && performance.now() < owing.get(who)!; quiet = inside ? 0 : quiet + 1)
+    for (let quiet = 0; quiet < QUIET && performance.now() < polite.get(who)!; quiet = inside ? 0 : quiet + 1)
       await new Promise((resolve) => setTimeout(resolve, 1))
-    owing.delete(who)
+    polite.delete(who)
   }
 
   function leave(one: Requester | undefined, came: number) {
     inside--
     const now = performance.now()
-    for (const [who, until] of owing) if (until < now) owing.delete(who)
+    for (const [who, until] of polite) if (until < now) polite.delete(who)
     if (!one) return
     one.held = Math.max(one.held, now - came)
-    if (now - came > NOTICED) owing.set(one.who, now + 10 * (now - came))
+    if (now - came > NOTICED) polite.set(one.who, now + 10 * (now - came))
   }
 
   return async <T>(work: () => Promise<T>): Promise<T> => {
     const one = requester.getStore()
-    if (one && owing.has(one.who)) await letOthersPass(one.who)
+    if (one && polite.has(one.who)) await letOthersPass(one.who)
     inside++
     const begun = end.then(pauses)
     const done = begun.then(() => {

@@ -1,15 +1,14 @@
-/** Tells by the error of a query that the database can't be reached. */
-
 /** Codes of the network and of PostgreSQL, and messages of the driver, whose errors have no code. */
 const SIGNS =
   /^(ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN|08...|57P0.|53300)$|^Connection terminated|^Client (has encountered a connection error|was closed)|^Query read timeout|^timeout e\w+/
 
+/** Whether a query has failed because the database can't be reached. */
 export const isOutOfReach = (error: unknown) => {
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown }
   return SIGNS.test(String(code)) || SIGNS.test(String(message))
 }
 
-/** Says which database can't be opened and why, without its password. */
+/** Tells the operator which database can't be opened, and why, without its password. */
 export function unreachable(url: string, error: unknown): Error {
   const { code, message } = error as { code?: string; message?: string }
   if (code === 'ERR_INVALID_URL')

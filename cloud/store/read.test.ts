@@ -50,7 +50,7 @@ describe('rows', () => {
     expect(await ids({ matchObj, sortText: 'supplier' })).toEqual(['c', 'a', 'b', 'd', 'e'])
   })
 
-  test('tell how many came', async () => {
+  test('come with their count', async () => {
     expect(await ask({ matchObj: { gid: 'nobody' } })).toEqual({ data: [], affectedDocs: 0 })
     expect(await ask({ M_action: 'ChaXunSum', matchObj: { used: 1 }, projectObj: { amount: 1 } })).toEqual({
       data: [{ _id: 'd', amount: '0.2' }],
@@ -124,14 +124,14 @@ describe('joins', () => {
     ])
   })
 
-  test('ask once for all rows', async () => {
+  test('take one query each for all rows', async () => {
     let queries = 0
     const counting = { ...db, query: (statement: any) => (queries++, db.query<any>(statement)) }
     await read(counting, { M_action: 'ChaXun', ...chain } as Datar, async () => ({ rows: {} }))
     expect(queries).toBe(5)
   })
 
-  test('may replace the field that they follow', async () => {
+  test('may put the joined records in place of the ids that name them', async () => {
     const lookupObj = { from: 'T_otherWage', localField: 'productId', foreignField: '_id', as: 'productId' }
     const { data } = await ask({
       tbname: 'T_wageDetail',

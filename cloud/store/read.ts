@@ -21,7 +21,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const known = sourceOf(db, datar.tbname)
   const view = withoutNeedlessVeils(await viewOf(datar.tbname), datar)
   const source = { ...throughView(known, view), other: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
-  // built also for a user who may see no rows: he, too, is told when his request is faulty
+  // worked out also for a user who may see no records: he, too, is told when his request is faulty
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`
   const request = { db, datar, source, condition, viewOf }
@@ -35,22 +35,20 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   })
 }
 
-/** The fields that the count of a list adds up. */
-const COUNTED = ['dueAmount', 'amount', 'quantity']
+/** The fields of which a list shows sums beside its count. */
+const SUMMED = ['dueAmount', 'amount', 'quantity']
 
-/**
- * Veils hide fields on some of the records, which takes time on each. So a count leaves out those that hide no field
- * it needs. Where a veil shows only a few fields, the sums of all others are 0.
- */
+/** A veil hides fields on some records, and takes time on each. So a count leaves out veils that don't change it. */
 function withoutNeedlessVeils(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
   const named = fieldsIn(datar.matchObj)
-  const unknown = COUNTED.filter((field) => view.veils!.some((veil) => veil.isRest && hides(veil, field)))
+  // the sum of a field is 0 where a veil shows only a few others
+  const unsummed = SUMMED.filter((field) => view.veils!.some((veil) => veil.isRest && hides(veil, field)))
   return {
     ...view,
-    shows: (field) => !unknown.includes(field) && (view.shows?.(field) ?? true),
+    shows: (field) => !unsummed.includes(field) && (view.shows?.(field) ?? true),
     veils: view.veils.filter((veil) =>
-      [...named, ...COUNTED].some((field) => hides(veil, field) && !unknown.includes(field)),
+      [...named, ...SUMMED].some((field) => hides(veil, field) && !unsummed.includes(field)),
     ),
   }
 }
@@ -105,7 +103,6 @@ async function records({ db, datar, source, condition, viewOf }: ReadRequest, pa
   return rowsOf(docs)
 }
 
-/** Joins in their order, each followed by its projection. */
 function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
   const chain = (lookArr ?? []).map((lookup, i) => ({ lookup, projection: proArr?.[i] }))
   if (chain.length > 10) throw new Refusal('关联过多', 400)
@@ -115,7 +112,7 @@ function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
   return steps.map(({ lookup, projection }) => ({ lookup, project: projector(projection) }))
 }
 
-/** Few fields of many records are cut out in the database; many are quicker cut out here. */
+/** The database cuts a few fields out of each record; where the request needs many, `projector` is quicker. */
 function onlyFields(fields: string[]): Sql {
   if (fields.length === 0 || fields.length > 8) return sql`doc`
   return combined(
@@ -132,10 +129,10 @@ async function grouped({ db, datar, source, condition }: ReadRequest) {
   return rowsOf(await docsOf(db, sql`select doc from (${rows}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`))
 }
 
-/** The count and the sums of all matching records, or of one page; of a grouped request those of its groups. */
+/** The count and the sums of all matching records, or of one page. A request for groups gets those of the groups. */
 async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
-  // `offset 0` makes the planner read each text once, and not wherever it is named
+  // `offset 0` makes the database read each text once, and not at each place that names it
   const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
   // where each record is a group of its own, only those of the page are read
   const isEachAlone = datar.pushObj?._id === '$_id' && !datar.groupColName
@@ -161,10 +158,7 @@ const numberFrom = (text: Sql, number: Sql) => sql`
   case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
     when ${text} <> '' then ${number} end`
 
-/**
- * The record with the greatest value of the named field first. Of document numbers that is the longest, then the
- * greatest, so that 10000 follows 9999 behind the same letters.
- */
+/** The record with the greatest value in the named field. A longer document number is greater: 10000 follows 9999. */
 async function greatest({ db, datar, source, condition }: ReadRequest) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
   const value = valueInTime(columnAt(partsOf(field ?? 'register_date'), source.shows))
@@ -200,19 +194,17 @@ const wholeNumber = (value: unknown) => {
 }
 
 export interface Page {
-  /** Largest first; without it the newest come first. */
   sortText?: string
   page?: number
-  /** All, unless given. */
   pageSize?: number
 }
 
 interface Wanted extends Page {
-  /** The fields that are needed, where not all are: a record may have millions of characters. */
+  /** The fields that the caller needs: a whole record may have millions of characters. */
   fields?: string[]
 }
 
-/** For the server's own use: no rights apply, but the records can't be longer than a user's answer. */
+/** For the server's own use: no rights apply, but all records together must not be longer than an answer may be. */
 export async function find(db: Database, tbname: string, filter: Filter, wanted: Wanted = {}): Promise<Doc[]> {
   const source = sourceOf(db, tbname)
   const doc = wanted.fields ? onlyFields(wanted.fields) : sql`doc`
@@ -243,7 +235,7 @@ export async function lockRows(tx: Database, tbname: string, wanted: string[] | 
   return wanted.length === 1 ? single(tx, records) : docsOf(tx, records)
 }
 
-/** Returns those of the values that a matching record has in this indexed field. */
+/** Returns only those values that a matching record has in this field, which must have an index. */
 export async function valuesInUse(
   db: Database,
   tbname: string,

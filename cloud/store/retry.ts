@@ -3,10 +3,7 @@ import type { Database } from './types.ts'
 const DEADLOCK = '40P01'
 const MOST_TRIES = 5
 
-/**
- * Two users who change the same records in different order wait for each other, until the database undoes one of the
- * transactions. That one runs again here: `work` must change nothing outside of it.
- */
+/** A transaction that the database undoes to end a deadlock runs again: `work` must change nothing outside of it. */
 export async function transactionWithRetry<T>(db: Database, work: (tx: Database) => Promise<T>): Promise<T> {
   for (let times = 1; ; times++)
     try {

@@ -1,7 +1,4 @@
-/**
- * The server remembers each save by the key that the form sends with it. A phone whose connection was lost sends the
- * save again, or asks what has become of it, and nothing is stored twice.
- */
+/** Each save has a key. A phone that got no answer sends the save again, or asks for its answer, by the same key. */
 import { DAY, now } from '#model/clock.ts'
 import { NOT_STORED } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -9,7 +6,7 @@ import { sourceOf } from './collections.ts'
 import { cleanText, sql } from './sql.ts'
 import { Refusal, type Database } from './types.ts'
 
-/** Colleagues can read the keys in stored records: with the sender's id in front, each works for its sender alone. */
+/** Colleagues can read the keys in stored records. With the sender's id in front a key works only for him. */
 export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
 
 export interface Claim {
@@ -18,13 +15,10 @@ export interface Claim {
   isNew: boolean
 }
 
-/** In place of an id: the phone has heard that nothing was stored with this key, and nothing ever will be. */
+/** Stands in place of an id once the phone was told that its save is not stored: the key then never gets a record. */
 const NOTHING = ''
 
-/**
- * Reserves an id for each key. A key that has one already keeps it, as long as that record is there. Where a save
- * arrives twice at the same moment, the second waits here until the first has ended.
- */
+/** Finds the record that was stored with each key, or reserves an id. Here a repeated save waits for the first one. */
 export async function claimKeys(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
   const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
   if (!wanted.length) return new Map()
@@ -55,20 +49,15 @@ export async function claimKeys(tx: Database, tbname: string, ids: Map<string, s
   return claims
 }
 
-/** Forgets a key with which nothing was stored after all. */
 export const releaseKey = (tx: Database, tbname: string, key: string) =>
   tx.query(sql`delete from form_keys where tbname = ${tbname}::text and form_key = ${key}::text`)
 
-/** Bytes that a key takes on the disk. */
-const ROW = 500
+const BYTES_OF_A_KEY = 500
 
-/**
- * The id of the record that a save with this key has stored, or an empty text. This waits for a save that is being
- * worked on. One that arrives later is refused, so that the phone can rely on a "no".
- */
+/** The id of the record that a save has stored, or ''. After a '' the server refuses the save if it still arrives. */
 export async function recordSavedWith(tx: Database, tbname: string, key: string): Promise<string> {
   const { _id, isNew } = (await claimKeys(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
-  if (isNew) tx.wrote?.(ROW)
+  if (isNew) tx.wrote?.(BYTES_OF_A_KEY)
   return _id
 }
 
@@ -85,7 +74,6 @@ export async function isUnchangedSince(tx: Database, tbname: string, _id: string
 
 const MONTH = 30 * DAY
 
-/** After a month no phone asks for an answer any more. */
 export async function forgetOldKeys(db: Database) {
   await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
 }

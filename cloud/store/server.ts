@@ -16,7 +16,7 @@ const LONGEST = 60_000
 /** Milliseconds after which a transaction without a statement ends: a process that has frozen would keep its locks. */
 const LONGEST_SILENCE = 15_000
 
-/** `unlimited` is for work that may take hours. */
+/** Opens a PostgreSQL server; `unlimited` for work that may take hours. */
 export function openServer(url: string, { unlimited = false } = {}): Driver {
   const pool = new pg.Pool({
     connectionString: url,
@@ -85,21 +85,20 @@ const sessionOver = (client: pg.Pool | pg.PoolClient): Session => ({
 /** A prepared statement is planned without its values, which is slow for a list of thousands. */
 const isLong = (value: string | null) => value !== null && value.length > 1000
 
-/** Statements that each connection keeps prepared. */
-const MOST_KEPT = 100
+const MOST_PREPARED = 100
 /** Characters. Statements of the app have 3,000 at most; longer ones from hand-made requests would fill the memory. */
-const LONGEST_KEPT = 4_000
-/** How often each statement has come; at the third time it gets the name under which it is prepared. */
+const LONGEST_PREPARED = 4_000
+/** How often each statement has come. At the third time it gets the name by which each connection keeps it prepared. */
 const known = new Map<string, { times: number; name?: string }>()
-let kept = 0
+let prepared = 0
 
 function nameOf(text: string): string | undefined {
-  if (text.length > LONGEST_KEPT) return
+  if (text.length > LONGEST_PREPARED) return
   const statement = known.get(text) ?? { times: 0 }
   if (!statement.times) {
-    if (known.size > 10 * MOST_KEPT) for (const [one, { name }] of known) if (!name) known.delete(one)
+    if (known.size > 10 * MOST_PREPARED) for (const [one, { name }] of known) if (!name) known.delete(one)
     known.set(text, statement)
   }
-  if (++statement.times > 2 && !statement.name && kept < MOST_KEPT) statement.name = `kept ${++kept}`
+  if (++statement.times > 2 && !statement.name && prepared < MOST_PREPARED) statement.name = `kept ${++prepared}`
   return statement.name
 }

@@ -1,17 +1,11 @@
-/**
- * The process that holds a folder listens at a socket beside it. The socket can be tried from another container, where
- * process ids mean nothing, and it ends with its process, also when that is killed.
- */
+/** Locks a folder by a socket beside it: it works across containers, and ends with its process, also a killed one. */
 import { createHash, randomBytes } from 'node:crypto'
 import { closeSync, openSync, readdirSync, realpathSync, renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { basename, dirname, join, relative } from 'node:path'
 import type { Lock } from './lock.ts'
 
-/**
- * A process first listens, and then looks for others: of two that start at once, at least one sees the other. No
- * socket's name is used twice, so that a dead one can be deleted at any time.
- */
+/** First listens, then looks for the sockets of other processes: of two that start at once, one sees the other. */
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
   const name = `${basename(folder)}.socket-`
@@ -20,7 +14,7 @@ export const lockBySocket: Lock = async (folder) => {
   try {
     const server = await listen(join(place, fresh)).catch((error) => unguarded(folder, error))
     if (!server) return () => {}
-    // the socket gets its name only when it answers: another process would take it for dead, and delete it
+    // the socket gets its name only when it answers: until then another process would delete it as a dead one
     renameSync(join(place, fresh), join(place, mine))
     const release = () => {
       server.close()
@@ -48,12 +42,12 @@ function unguarded(folder: string, error: NodeJS.ErrnoException) {
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)
 }
 
-/** Bytes for the folder: a socket's address is silently cut off after a hundred, and ours has a name of its own. */
-const ROOM = 60
+/** The system silently cuts off a socket's address after a hundred bytes. The name of the file needs the rest. */
+const BYTES_FOR_FOLDER = 60
 
 /** A short path to a folder, which works until `close` is called. */
 function shortPlace(folder: string) {
-  const place = [folder, relative('.', folder) || '.'].find((one) => Buffer.byteLength(one) < ROOM)
+  const place = [folder, relative('.', folder) || '.'].find((one) => Buffer.byteLength(one) < BYTES_FOR_FOLDER)
   if (place) return { place, close() {} }
   if (process.platform !== 'linux')
     throw new Error(`The path of ${folder} is too long: name a shorter one in DATA_DIR.`)
@@ -82,7 +76,7 @@ const isHeld = (file: string) =>
     })
   })
 
-/** On Windows a named pipe takes the socket's place; its name lies in no folder. */
+/** On Windows a named pipe takes the socket's place. */
 export const lockByPipe: Lock = async (folder) => {
   const place = join(realpathSync.native(dirname(folder)), basename(folder)).toLowerCase()
   const sign = createHash('sha256').update(place).digest('hex')

@@ -1,18 +1,17 @@
 import { Refusal, type Sql } from './types.ts'
 
-/** Marks our own pieces. A symbol cannot arrive in JSON, so no value of a request is ever taken for SQL. */
+/** Marks SQL that this server has written. No JSON can have a symbol: so no value of a request is taken for SQL. */
 const PIECE = Symbol.for('store.sql')
 
 const piece = (text: readonly string[], values: readonly unknown[] = []): Sql =>
   ({ [PIECE]: true, text, values }) as Sql
 
-/** SQL with its values; a piece inside a piece keeps its own. */
 export const sql = (text: TemplateStringsArray, ...values: unknown[]): Sql => piece(text, values)
 
-/** A table's, column's or index's name. */
+/** The name of a table, column or index. */
 export const name = (text: string): Sql => piece([`"${text.replaceAll('"', '""')}"`])
 
-/** A fixed text of our own, for definitions: these take no bound values. */
+/** A text inside the definition of a table or an index, which takes no bound values. Never for texts of a request. */
 export const literal = (text: string): Sql => piece([`'${text.replaceAll("'", "''")}'`])
 
 export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or '): Sql {

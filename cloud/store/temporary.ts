@@ -1,6 +1,6 @@
 import pg from 'pg'
 
-/** Creates a database on a PostgreSQL server, for a test or a benchmark alone. */
+/** Creates a database of its own on a PostgreSQL server, for a test or a benchmark. */
 export async function temporaryDatabase(server: string) {
   const own = `test_${process.pid}_${Math.random().toString(36).slice(2, 10)}`
   const command = async (text: string) => {

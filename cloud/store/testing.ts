@@ -8,17 +8,13 @@ import type { Database } from './types.ts'
 
 const opened: (() => unknown)[] = []
 
-/** Closes something when the test file ends, also what a hook or a test has opened. */
 export const atEnd = (close: () => unknown) => void opened.push(close)
 
 afterAll(async () => {
   for (const close of opened.reverse()) await close()
 })
 
-/**
- * A fresh, empty database with these collections, closed and thrown away when the test file ends: embedded, or on
- * the PostgreSQL server that DATABASE_URL names.
- */
+/** An empty database for one test file: an embedded one, or on the PostgreSQL server that DATABASE_URL names. */
 export async function testDatabase(collections: Collection[] = []): Promise<Database> {
   const server = process.env.DATABASE_URL
   const { url, drop } = server ? await temporaryDatabase(server) : {}
@@ -31,7 +27,7 @@ export async function testDatabase(collections: Collection[] = []): Promise<Data
   return db
 }
 
-/** An empty embedded database, kept from the first test on: to copy one takes a fifth of the time that making it does. */
+/** All tests copy one empty database: that takes a fifth of the time of making one. */
 async function emptyImage(): Promise<Blob> {
   const { version } = JSON.parse(readFileSync('node_modules/@electric-sql/pglite/package.json', 'utf8'))
   const folder = 'node_modules/.cache'

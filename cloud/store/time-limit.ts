@@ -1,21 +1,20 @@
 /**
- * The embedded database answers one query after the other, on the thread that serves all users, and can't be
- * interrupted. So slow queries look at the clock themselves, by `in_time()`, and give up in time. A PostgreSQL
- * server answers many queries at once: there the function is always true, and takes no time.
+ * While the embedded database answers a query, all users wait, and it can't be interrupted. So slow queries look at the
+ * clock themselves, by `in_time()`, and give up. A PostgreSQL server serves others meanwhile: there it is always true.
  */
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
-/** Milliseconds for the conditions of a search. After that `piecemeal` tries them on a few records at a time. */
-const CONDITIONS = sql`400`
-/** Milliseconds for what a query makes of the records that it finds, and for a transaction with many statements. */
-const LONG = 700
-const VALUES = literal(String(LONG))
+/** Milliseconds to search by conditions. After that `piecemeal` tries them on a few records at a time. */
+const TO_SEARCH = sql`400`
+/** Milliseconds to compute values from the records that were found, or for a transaction with many statements. */
+const LONGEST = 700
+const TO_COMPUTE = literal(String(LONGEST))
 
-export const conditionInTime = (condition: Sql) => sql`case when in_time(${CONDITIONS}) then ${condition} end`
-export const valueInTime = (value: Sql) => sql`case when in_time(${VALUES}) then ${value} end`
+export const conditionInTime = (condition: Sql) => sql`case when in_time(${TO_SEARCH}) then ${condition} end`
+export const valueInTime = (value: Sql) => sql`case when in_time(${TO_COMPUTE}) then ${value} end`
 
-/** How many times as long everything may take in tests, many of which share a machine. */
+/** Tests share a machine: there everything may take so many times as long. */
 const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)
 
 /** The body of `in_time()`. Only an error, such as a division by zero, ends a query in the embedded database. */
@@ -24,8 +23,7 @@ export const inTimeBody = (isServer: boolean) =>
     ? 'select true'
     : `select 1 / (clock_timestamp() < statement_timestamp() + ms * interval '${patience()} ms')::int = 1`
 
-/** Statements; a transaction with fewer is always completed. */
-const MANY = 100
+const MANY_STATEMENTS = 100
 
 /** Ends a transaction with many statements (a look-up for each of thousands of records) when it takes too long. */
 export function withTimeLimit(tx: Database): Database {
@@ -34,12 +32,11 @@ export function withTimeLimit(tx: Database): Database {
   const hurry = (one: Database): Database => ({
     ...one,
     query(statement) {
-      if (++count > MANY && performance.now() - begin > LONG * patience()) throw new TooSlow()
+      if (++count > MANY_STATEMENTS && performance.now() - begin > LONGEST * patience()) throw new TooSlow()
       return one.query(statement)
     },
     transaction: (work) => one.transaction((inner) => work(hurry(inner))),
   })
-  // a PostgreSQL server answers other users meanwhile
   return tx.concurrency > 1 ? tx : hurry(tx)
 }
 

@@ -4,10 +4,9 @@ import { where } from './filter.ts'
 import { joined, name, sql } from './sql.ts'
 import type { Sql, Veil, View } from './types.ts'
 
-/** Which fields a view shows; by its id a record can always be found. */
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
 
-/** A collection as the user sees it, with the condition on its rows. */
+/** A table as the user may see it, with the condition on its records. */
 export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, known) : sql`false`
@@ -38,7 +37,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   }
 }
 
-/** The column with a field's text pieces. A hidden field keeps it: a search then still reads what the user may see. */
+/** The column with a field's text pieces. A hidden field keeps it: the search looks at what the user may see anyway. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest
@@ -54,6 +53,5 @@ const masked = (doc: Sql, field: string) => sql`
   jsonb_set_lax(${doc}, array[${field}::text],
     to_jsonb(regexp_replace(doc ->> ${field}::text, '(\\d{3})\\d{4,}(\\d{4})', '\\1****\\2')), false, 'return_target')`
 
-/** A record without the fields that the user may not see. */
 export const shown = (doc: Doc, shows: View['shows']): Doc =>
   shows ? Object.fromEntries(Object.entries(doc).filter(([field]) => shows(field))) : doc

@@ -6,7 +6,7 @@ import { testDatabase } from './testing.ts'
 const db = await testDatabase(['T_group', 'T_friend', 'T_Product', 'T_structure'])
 
 describe('adding', () => {
-  test('answers the ids in the order of the list, and ignores an empty one', async () => {
+  test('answers the ids in the order of the records, and gives one to each that has none', async () => {
     const { ids, added } = await insert(db, 'T_structure', [
       { _id: '', name: 'a' },
       { name: 'b' },
@@ -18,7 +18,6 @@ describe('adding', () => {
       { name: 'b' },
       { name: 'c' },
     ])
-    // lists show the newest record first; without dates that is the one stored last
     expect((await find(db, 'T_structure', { name: { $in: ['a', 'b'] } })).map(({ name }) => name)).toEqual(['b', 'a'])
     await expect(insert(db, 'T_structure', [{ _id: 'own' }])).rejects.toMatchObject({ status: 409 })
   })
@@ -39,7 +38,7 @@ describe('adding', () => {
     expect(await form('free')).toEqual({ ids: ['free'], added: 1 })
   })
 
-  test('drops what the database cannot hold', async () => {
+  test('leaves out characters that the database can’t store', async () => {
     const [_id] = (await insert(db, 'T_structure', [{ name: 'a\0b\ud83d', x: ['\\u0000', { '😀\0': 1 }] }])).ids
     expect(await findOne(db, 'T_structure', { _id })).toEqual({ _id, name: 'ab\ufffd', x: ['\\u0000', { '😀': 1 }] })
   })
@@ -67,14 +66,13 @@ describe('changing', () => {
     })
     expect(await update(db, 'T_friend', { _id: 'nobody' }, { old: 2 })).toBe(0)
     await expect(change({ $inc: { old: 1 } })).rejects.toMatchObject({ status: 400 })
-    // a record whose list grows with each change would become too long to be read
     const grow = async () => {
       for (let times = 0; times < 9; times++) await change({ $push: { log: 'x'.repeat(1_900_000) } })
     }
     await expect(grow()).rejects.toMatchObject({ status: 413 })
   })
 
-  test('reaches only what the view allows', async () => {
+  test('reaches only records that the user may change, and so does deleting', async () => {
     await insert(db, 'T_friend', [
       { _id: 'f1', uid: 'me', token: 'k' },
       { _id: 'f2', uid: 'you', token: 'k' },
@@ -107,21 +105,20 @@ describe('the default record', () => {
     ])
     await makeMain('b')
     expect(await companies()).toEqual({ a: 0, b: 1, c: 0, d: '1' })
-    // the record of another owner changes nothing
     expect(await makeMain('d')).toBe(0)
     expect(await companies()).toEqual({ a: 0, b: 1, c: 0, d: '1' })
     await expect(makeMain('gone')).rejects.toMatchObject({ status: 404 })
     await expect(makeDefault(db, 'T_group', { _id: 'b' }, { main_bit: 0 })).rejects.toMatchObject({ status: 400 })
   })
 
-  test('is one also when several are made it at once', async () => {
+  test('is the only one also when several are chosen at the same moment', async () => {
     await Promise.all(['a', 'b', 'c', 'a', 'b', 'c'].map((_id) => makeMain(_id)))
     const flags = Object.values(await companies())
     expect(flags.filter((flag) => Number(flag) === 1)).toHaveLength(2) // and the other owner's
   })
 })
 
-test('locked rows wait for one another', async () => {
+test('of many sales that lock the same goods at once, none is lost', async () => {
   await insert(db, 'T_Product', [
     { _id: 'p1', existCount: 0 },
     { _id: 'p2', existCount: 0 },

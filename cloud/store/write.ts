@@ -12,11 +12,11 @@ import { Refusal, type Database, type Sql, type View } from './types.ts'
 export interface Inserted {
   /** In the order of the records. */
   ids: string[]
-  /** How many are new. A form that is sent again gets the id of the first time, and nothing is stored. */
+  /** How many are new: a form that is sent again gets the id of its first time, and is not stored again. */
   added: number
 }
 
-/** Stores the records as they are, without any check. An empty `_id` is replaced by a new one. */
+/** Stores the records without a check of rights. Those without an `_id` get one. */
 export async function insert(db: Database, tbname: string, docs: Doc[]): Promise<Inserted> {
   const { table } = sourceOf(db, tbname)
   const records = docs.map((doc) => {
@@ -47,10 +47,7 @@ function taken(error: { code?: string }): never {
   throw error.code === '23505' ? new Refusal('记录已存在', 409) : error
 }
 
-/**
- * Merges the fields of `content` into every matching record and tells how many there were. `view` limits the records
- * to those that the caller may change and the filter to the fields that he may see; without it nothing is limited.
- */
+/** Changes these fields on all matching records, or only on those that `view` opens to the user. Returns how many. */
 export async function update(db: Database, tbname: string, filter: Filter, content: Doc, view?: View): Promise<number> {
   const { $push: lists = {}, _id, [RECORD_KEY]: _key, ...fields } = asContent(content, ['$push'])
   const doc = limitedFor(
@@ -58,11 +55,11 @@ export async function update(db: Database, tbname: string, filter: Filter, conte
     combined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], '||'),
   )
   const statement = sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`
-  return countUnlessLong(await changes(db, statement), view)
+  return countUnlessTooLong(await changes(db, statement), view)
 }
 
-/** Refuses a change by which a record has become too long, bit by bit. Returns the number of records. */
-function countUnlessLong({ n, longest }: Changes, view?: View): number {
+/** Many short changes, too, can make a record too long. */
+function countUnlessTooLong({ n, longest }: Changes, view?: View): number {
   if (longest > (view?.longest ?? 4 * LONGEST_RECORD)) throw new Refusal('内容过长', 413)
   return n
 }
@@ -70,7 +67,7 @@ function countUnlessLong({ n, longest }: Changes, view?: View): number {
 /** A user's change ends when it takes too long; the server's own changes are always completed. */
 const limitedFor = (view: View | undefined, value: Sql) => (view ? valueInTime(value) : value)
 
-/** A list field with the new elements at its end; an empty field becomes a list. */
+/** Adds elements at the end of a list field; an empty field becomes a list. */
 function appended([field, value]: [string, unknown]): Sql {
   const each = typeof value === 'object' && value !== null && '$each' in value ? value.$each : [value]
   if (!Array.isArray(each)) throw new Refusal('$each 需要一个列表', 400)
@@ -79,7 +76,7 @@ function appended([field, value]: [string, unknown]): Sql {
     jsonb_build_object(${field}::text, case when coalesce(${old}, 'null') in ('null', '""') then '[]' else ${old} end || ${json(each)})`
 }
 
-/** Merges each document's fields into the record with its id; for the server's own use, on rows that it has locked. */
+/** Changes the fields of each `doc` on the record with its `_id`. The server has locked these records before. */
 export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
   if (!docs.length) return
   const fields = Object.fromEntries(docs.map(({ _id, ...one }) => [_id, asContent(one)]))
@@ -90,16 +87,15 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
   )
 }
 
-/** Deletes the matching records and tells how many there were; refuses an empty filter. */
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
   const doomed = sql`${within(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
-  return changed({ ...db, wrote: undefined }, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
+  return countChanged({ ...db, wrote: undefined }, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
 }
 
 /**
- * Makes a record its owner's default, as a user's main company. `filter` has its `_id`, and beside it the owner.
- * `content` has the flags that all his other records get: `{ main_bit: 0 }`. Returns how many of these have changed.
+ * Makes one record of an owner his default, as his main company: `filter` has its `_id`, and the owner. All his other
+ * records get `content`: `{ main_bit: 0 }`. Returns how many of these have changed.
  */
 export async function makeDefault(
   db: Database,
@@ -113,24 +109,24 @@ export async function makeDefault(
   if (typeof _id !== 'string' || isEmptyFilter(owner)) throw new Refusal('默认记录条件不完整', 400)
   const { table } = sourceOf(db, tbname)
   return db.transaction(async (tx) => {
-    // of two records made the default at the same moment, the later stays it
+    // two phones of the owner may do so at the same moment: the later one waits, and has its way
     await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
-    // if another record was made the default a moment ago, the flags of this one were cleared: it gets them back
+    // where another record was the default until now, this one has cleared flags: it gets them back
     const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
-    const kept = await changed(
+    const kept = await countChanged(
       tx,
       sql`update ${table} set doc = doc || case when doc @> ${json(cleared)} then ${json(flags)} else '{}' end
         where ${within(tx, tbname, filter, view)}`,
     )
     if (!kept) {
-      // another owner's record leaves this owner's flags alone
+      // the record belongs to another owner: nothing changes
       const found = await tx.query(sql`select from ${table} where ${within(tx, tbname, { _id }, view)}`)
       if (found.length) return 0
       throw new Refusal('没有找到记录', 404)
     }
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
     const doc = valueInTime(sql`doc || ${json(cleared)}`)
-    return countUnlessLong(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
+    return countUnlessTooLong(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
   })
 }
 
@@ -142,14 +138,14 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
   return all(conditions)
 }
 
-const changed = async (db: Database, statement: Sql) => (await changes(db, statement)).n
+const countChanged = async (db: Database, statement: Sql) => (await changes(db, statement)).n
 
-/** Bytes on the disk that each record takes beside its text, with the indexes. */
-const ROW = 500
+/** A record takes so much more room on the disk than its text, with its places in the indexes. */
+const BYTES_BESIDE_TEXT = 500
 
-/** How many records a statement changes, and the bytes of the longest. */
 interface Changes {
   n: number
+  /** Bytes of the longest changed record. */
   longest: number
 }
 
@@ -157,11 +153,11 @@ async function changes(db: Database, statement: Sql): Promise<Changes> {
   const [counted] = await db.query<Changes & { bytes: number }>(sql`
     with changed as (${statement} returning pg_column_size(doc) as bytes)
     select count(*) as n, coalesce(max(bytes), 0) as longest, coalesce(sum(bytes), 0) as bytes from changed`)
-  db.wrote?.(counted!.bytes + ROW * counted!.n)
+  db.wrote?.(counted!.bytes + BYTES_BESIDE_TEXT * counted!.n)
   return counted!
 }
 
-/** Characters of a record: an answer must have room for ten of them, so that their user can at least delete them. */
+/** Characters. An answer has room for several such records, so that a user can at least list and delete them. */
 const LONGEST_RECORD = 2_000_000
 
 /** Refuses field names with dots: such a field could be stored, but never found. */
