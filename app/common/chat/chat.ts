@@ -15,7 +15,6 @@ export interface Said {
   content?: string
   contentType?: ContentType
   file?: File
-  /** Seconds of a recording. */
   contentDuration?: number
 }
 

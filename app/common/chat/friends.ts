@@ -109,7 +109,6 @@ async function fetchNews() {
 /** This device has ignored the notices of a blocked friend: his messages are fetched once he is unblocked. */
 const unblocks = (friend: Doc, change?: Doc) => isBlocked(friend) && !isBlocked({ ...friend, ...change })
 
-/** Answers whether another device has unblocked a friend. */
 function applyNews({ friends, at }: Received): boolean {
   const { own } = da.friendNews
   da.friendNews.since = at

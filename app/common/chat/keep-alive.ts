@@ -1,14 +1,10 @@
-/**
- * Checks the connection to the message socket when the user comes back to the app. On Android the app also runs behind
- * others, for hours: there it checks every 23 seconds.
- */
+/** On Android the app also runs in the background, for hours: there it checks its connection every 23 seconds. */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'
 import { later } from '#app/kit/life.ts'
 import { da } from '#app/common/data/da.ts'
 import { linkGoEasy, ping } from './socket.ts'
 
-/** On Android a check is followed by a pause, and then by the wait for the next one. */
 const PAUSE = 3000
 const WAIT = 20_000
 

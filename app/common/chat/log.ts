@@ -29,10 +29,7 @@ function withoutUnsent(friend: Doc): LogItem[] {
   return (friend.log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
 }
 
-/**
- * The chat after an answer of the server, which brings its `newest` messages. In an open chat the older ones stay before
- * them if none are missing in between. Messages that were stored after the answer follow, and last the unsent ones.
- */
+/** The server answers with the `newest` messages. An open chat keeps older ones if none are missing in between. */
 export function mergeLog(friend: Doc, newest: LogItem[], answered = Infinity): LogItem[] {
   // a message seems unsent when the phone has missed the server's answer to it
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)

@@ -1,7 +1,4 @@
-/**
- * The connection to the message socket. It carries notices that there are new messages; the messages themselves are
- * fetched from the server, also where a notice was lost.
- */
+/** The connection on which the server tells the phone that there are new messages. The phone then fetches them. */
 import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
@@ -89,10 +86,7 @@ async function openAnew() {
 let losses = 0
 let endedEarly = true
 
-/**
- * The pause `endsEarly` when the server answers any request; but not after a connection that broke at once, since some
- * networks let requests through and no connections.
- */
+/** `endsEarly`: as soon as the server answers any request. But some networks let requests through, and no connections. */
 async function reopenLater(endsEarly = true) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again

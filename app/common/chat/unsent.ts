@@ -16,7 +16,6 @@ import { da, type Unsent } from '#app/common/data/da.ts'
 const under = (uid: string) => `${uid}_unsent_`
 const keyOf = (id: string) => under(da.uid) + id
 
-/** In the order written, with those that were left when the app was closed. */
 export function unsent(): Unsent[] {
   if (!da.uid) return []
   return (da.unsent ??= inOrder(storedUnder(under(da.uid))))

@@ -27,7 +27,6 @@ async function page(directory: string, serialCodeInd = 3) {
   return fa
 }
 
-/** The job that was stored, in its parts. */
 function job() {
   const { printContent, ...rest } = vi.mocked(zuvData).mock.lastCall![0].datar.contentObj as Doc
   const [name, operator, head, lines] = printContent.split('#')

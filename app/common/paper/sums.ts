@@ -13,7 +13,6 @@ export const headlineOf = (fa: PageData): string => (showsSums(fa) ? fa.config.t
 
 const isShown = ({ colname, cnColName }: CardSlot) => Boolean(colname && cnColName) && colname !== 'images'
 
-/** What the cards say, as rows: their titles first. */
 export function cardRows<Cell = string>(
   records: Doc[],
   fa: PageData,

@@ -12,11 +12,8 @@ export interface ColorCard {
   gid: string
 }
 
-/**
- * Our own chart: seven cards a row, from a hue's palest tint to its deepest shade; the strong hues first, then the muted
- * ones, then the greys. A line holds number, colour, Lab (D50), the inks of a coated offset print in percent, and name.
- * After the first card the numbers have six digits, so that nobody takes one for the number of an ink maker's chart.
- */
+// Number, colour, Lab (D50), the inks of a coated offset print in percent, and name. After the first card the numbers
+// have six digits, so that no user takes them for those of an ink maker's chart.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色

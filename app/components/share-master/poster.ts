@@ -85,7 +85,6 @@ interface Place {
   to: number
 }
 
-/** Centred on the anchor, or moved away from the edge. */
 function centred(pen: Pen, text: string, { anchor, y, from, to }: Place) {
   const half = Math.min(pen.measureText(text).width, to - from) / 2
   pen.fillText(text, Math.min(Math.max(anchor, from + half), to - half), y, half * 2)

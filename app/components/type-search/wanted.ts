@@ -9,7 +9,6 @@ export interface Wanted extends CardSlot {
   val1?: any
 }
 
-/** An empty field for each column that the card shows. */
 export function wantedAtFirst(slots: CardSlot[], columns: Column[]): Wanted[] {
   const seen = new Set<string>()
   return slots.flatMap((slot) => {

@@ -18,7 +18,6 @@ const yesOrNo = (): Choice[] => [
   { name: '否', value: false },
 ]
 
-/** The column designer has no table. */
 export default {
   tbname: '',
   menuVal: [

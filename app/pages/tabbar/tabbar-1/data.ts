@@ -23,6 +23,5 @@ export default {
     { title: '结余', bgColor: '#5500ff' },
   ],
   noData: '空空如也',
-  /** The card of the pay that the user may expect. */
   listMode: payLineSlots('合计'),
 } satisfies TableData & Own<'mainData' | 'noData' | 'listMode'>

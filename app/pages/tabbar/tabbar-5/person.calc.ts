@@ -38,10 +38,7 @@ export const invented = { sex: '0', birthday: '2019-05-10', city: '福建省泉�
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
-/**
- * Copies what a picked account says of the person, but not over values that the user has typed. The values of an account
- * that he had picked before are removed.
- */
+/** Fills the form from the account that the user has picked. What he has typed stays. */
 export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   const before: Doc = fa.memory.bound ?? {}
   const columns = new Map(fa.tb_options!.columns.map((column) => [column.id, column]))

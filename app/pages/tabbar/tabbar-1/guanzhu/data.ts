@@ -6,7 +6,6 @@ import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 import { valueTypes } from '#app/words/value-types.ts'
 
-/** The check that makes a code of letters from the short name, in the designer's form. */
 const codeOfShortName = valueTypes()
   .filter((type) => type.name === '编码(AA01)')
   .map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check, parameter: ['公司简称', '5'] })) }))

@@ -14,7 +14,6 @@ export default {
   /** The user has to agree to the documents before he signs in. */
   testCheck: false,
   needPermission: false,
-  /** The page after the sign-in. */
   backurl: '',
   config: {
     title: '用户登录',

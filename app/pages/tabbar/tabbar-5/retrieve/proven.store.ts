@@ -1,7 +1,4 @@
-/**
- * The user has proved his phone number on the page before, and chosen a password there. He need do neither again to have
- * his closed account back.
- */
+/** Hands a proved phone number, and the new password, to the page on which the user gets his closed account back. */
 import { redirectTo } from '#app/kit/pages.ts'
 
 export const proven = { telphone: '', proof: '', password: '' }

@@ -1,7 +1,7 @@
 import type { Doc } from '#model/request.ts'
 import { sampleName } from '#app/words/firm-names.ts'
 
-/** Samples for the fields of a new firm, made from its short name. */
+/** When the user types the short name of a new customer or supplier, these samples fill the other fields. */
 export function sampleFields(nickname: string): Doc {
   const username = sampleName(nickname)
   return {

@@ -1,4 +1,4 @@
-/** Tells the user that the position which he gives to a colleague has no rights yet, and opens nothing. */
+/** Warns a user who gives a colleague a position without any rights: the colleague could open no page with it. */
 import { defineComponent } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { opensAnyTable } from '#model/rights.ts'
@@ -10,7 +10,7 @@ const GIVEN = ['position_fid', 'name_fid', 'state']
 
 export default defineComponent({
   methods: {
-    /** The record is stored in any case, since that may be intended. */
+    /** Resolves true in any case, and the form saves the record: the user may want it so. */
     async ask(record: Doc, before: Doc): Promise<boolean> {
       const { name, name_fid, position_fid: _id } = record
       // a colleague without an account cannot sign in anyway

@@ -5,8 +5,8 @@ import data from './data.ts'
 import { titles } from './goods.calc.ts'
 import { importGoods } from './goods.import.ts'
 
-/** After an import the list shows only the new articles, if there are no more than so many. */
-const SHOWN = 100
+/** After an import of no more articles the list shows only these. */
+const FEW = 100
 
 /** The goods catalogue for taking stock. */
 export default defineComponent({
@@ -16,7 +16,7 @@ export default defineComponent({
       const made = await importGoods(this.fa.tbname, rows)
       if (!made.length) return
       await this.master().pullDownRefresh()
-      if (made.length <= SHOWN) this.master().tbData = made
+      if (made.length <= FEW) this.master().tbData = made
     },
   },
 })

@@ -33,7 +33,6 @@ const hasColumn = (rows: Doc[], field: string) => rows.some((row) => namesOf(fie
 
 const isFilled = (row: Doc) => Object.keys(row).length > 0
 
-/** The headings of columns that articles do not have. */
 export function unknownTitles(rows: Doc[]): string[] {
   const known = new Set(Object.keys(titles).flatMap(namesOf))
   return [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((title) => title && !known.has(title))
@@ -41,18 +40,17 @@ export function unknownTitles(rows: Doc[]): string[] {
 
 const notOnlyOfGoods = ['name', 'remark', 'register_date']
 
-/** A list of people has names and dates, too. A list of goods has other columns of theirs, or no unknown ones. */
+/** A list of people has names and dates, too. A list of goods also has prices or sizes, or no unknown columns. */
 export function isGoodsList(rows: Doc[]) {
   const isTold = Object.keys(titles).some((field) => !notOnlyOfGoods.includes(field) && hasColumn(rows, field))
   const first = rows.find(isFilled)
   return Boolean(first && cell(first, 'name') && (isTold || !unknownTitles(rows).length))
 }
 
-/** Tells the user of rows without a name, which are left out: of merged cells only the first one has it. */
+/** Where the user has merged cells, only the first row has the name. */
 export const tellNameless = (rows: Doc[]) =>
   tell(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
-/** Tells the user of stocks that are no numbers, such as "12箱": they are imported as 0. */
 export const tellUncounted = (rows: Doc[]) =>
   tell(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
 
@@ -68,17 +66,18 @@ function stockOf(row: Doc) {
 }
 
 /** Two rows with the same values in these fields are the same article. If the sheet has colours, these count, too. */
-const told = ['name', 'brand', 'size', 'height', 'unit']
+const identifyingFields = ['name', 'brand', 'size', 'height', 'unit']
 
-export const keyOf = (goods: Doc, fields = told) => fields.map((field) => goods[field] || '').join('-')
+export const keyOf = (goods: Doc, fields = identifyingFields) => fields.map((field) => goods[field] || '').join('-')
 
 export const namesIn = (rows: Doc[]) => [...new Set(rows.map((row) => cell(row, 'name')).filter(Boolean))]
 
-/** The articles of a spreadsheet that the company does not have yet, each once. */
 export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
-  const fields = hasColumn(rows, 'color') ? [...told, 'color'] : told
+  const fields = hasColumn(rows, 'color') ? [...identifyingFields, 'color'] : identifyingFields
   const keys = new Set(known.map((goods) => keyOf(goods, fields)))
-  const missing = Object.fromEntries(Object.entries(usual).filter(([field]) => !hasColumn(rows, field)))
+  const missing = Object.fromEntries(
+    Object.entries(valuesOfMissingColumns).filter(([field]) => !hasColumn(rows, field)),
+  )
   return rows
     .map((row) => ({ ...goodsOf(row, stamps), ...missing }))
     .filter((goods) => {
@@ -89,11 +88,10 @@ export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: 
     })
 }
 
-/** The values of missing columns. */
-const usual: Doc = { isStatistics: 1, classify: '特种纸', existCount: 0 }
+const valuesOfMissingColumns: Doc = { isStatistics: 1, classify: '特种纸', existCount: 0 }
 
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
-  const values = [...told, 'color', 'classify', 'remark'].map((field) => [field, cell(row, field)])
+  const values = [...identifyingFields, 'color', 'classify', 'remark'].map((field) => [field, cell(row, field)])
   const bookkeeping = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
   return {
     ...Object.fromEntries([...values, ...bookkeeping.map((field) => [field, ''])]),
@@ -116,10 +114,8 @@ function dateOf(cell: unknown) {
 
 const isYes = (cell: unknown) => ['1', '是'].includes(String(cell))
 
-/** A text that is no number stays as it is. */
 const numberOf = (cell: unknown) => (typeof cell === 'string' ? readNumber(cell) : cell)
 
-/** With at most four decimals, as articles have them. */
 function priceOf(cell: unknown) {
   const price = numberOf(cell)
   if (!isNumeric(price)) return price

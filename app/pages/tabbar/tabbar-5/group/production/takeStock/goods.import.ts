@@ -8,8 +8,7 @@ import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isGoodsList, namesIn, newGoods, tellNameless, tellUncounted, unknownTitles } from './goods.calc.ts'
 
-/** So many names are looked up at a time. */
-const AT_A_TIME = 100
+const NAMES_PER_REQUEST = 100
 
 /** Resolves the new articles: all are stored, or none. Known articles do not change. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
@@ -43,10 +42,10 @@ const refuse = (text: string): Doc[] => {
 async function known(tbname: string, rows: Doc[], gid: string): Promise<Doc[]> {
   const names = namesIn(rows)
   const found: Doc[] = []
-  for (let from = 0; from < names.length; from += AT_A_TIME) {
+  for (let from = 0; from < names.length; from += NAMES_PER_REQUEST) {
     // stored names may be texts or numbers
     const some = names
-      .slice(from, from + AT_A_TIME)
+      .slice(from, from + NAMES_PER_REQUEST)
       .flatMap((name) => [String(name), ...(Number(name) ? [Number(name)] : [])])
     found.push(...(await allRows({ tbname, matchObj: { name: { $in: some }, gid } })))
   }

@@ -22,7 +22,7 @@ export const unpaidLines = () =>
       const { config } = fa
       if (command === UNPAID) return leaveUnpaid.call(this, fa)
       const rows = this.chosenRows()
-      if (!rows || !mayAdd()) return
+      if (!rows || !mayAddPieceWork()) return
       config.rightIcon = 'search'
       da.tempData = rows
       this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
@@ -52,8 +52,8 @@ async function leaveUnpaid(this: Choosing, { config }: PageData) {
   await this.master().pullDownRefresh()
 }
 
-/** Whether the user may add piece work. The page shows lines of deliveries, so his rights there do not tell. */
-function mayAdd() {
+/** The page shows lines of deliveries, but the user adds piece work, which needs other rights. */
+function mayAddPieceWork() {
   const { add } = ownRights(work.tbname)
   if (!add) toast('权限不足')
   return add
@@ -73,7 +73,7 @@ async function giveTo(this: Choosing, command: string, fa: PageData) {
   if (command === UNPAID) return leaveUnpaid.call(this, fa)
   const { tool, config } = fa
   const { _id, name } = tool[command] as Tool & { _id: string; name: string }
-  if (!mayAdd()) return
+  if (!mayAddPieceWork()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
   const rows = this.chosenRows()
   if (!rows) return

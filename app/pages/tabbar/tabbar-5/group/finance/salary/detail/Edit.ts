@@ -20,10 +20,7 @@ export default linePage(data, {
   },
 })
 
-/**
- * The pay run pays a whole month. If the user changes the days, each is paid by the wage scheme, which may still be
- * loading.
- */
+/** The pay run pays a whole month. If the user changes the days, each day is paid by the wage scheme. */
 async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   const basis = await coming
   if (!basis) return

@@ -2,7 +2,6 @@ import { bookkeeping, col, inner, locked, sheet } from '#app/words/columns.ts'
 import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The parts of the pay, and their sum. */
 const pay = [
   'minimum',
   'lead',

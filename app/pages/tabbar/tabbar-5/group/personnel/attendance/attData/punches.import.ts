@@ -8,8 +8,8 @@ import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { punchesIn } from './punches.calc.ts'
 
-/** So many are stored at a time. After a lost connection the user imports the same file again for the others. */
-const AT_A_TIME = 5000
+/** If the connection is lost between two requests, the user imports the same file again. */
+const PUNCHES_PER_REQUEST = 5000
 
 /** Resolves how many are new: the server does not store a punch twice. */
 export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
@@ -29,9 +29,9 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
   const staff = await allRows({ tbname: 'T_staff', matchObj: { gid }, projectObj: { name: 1, jobNum: 1 } })
   const { punches, strangers } = punchesIn(rows, staff)
   let added = 0
-  for (let from = 0; from < punches.length; from += AT_A_TIME) {
+  for (let from = 0; from < punches.length; from += PUNCHES_PER_REQUEST) {
     say(`正在处理 ${punches.length} 条`)
-    const contentObj = punches.slice(from, from + AT_A_TIME).map((punch) => ({ ...punch, gid }))
+    const contentObj = punches.slice(from, from + PUNCHES_PER_REQUEST).map((punch) => ({ ...punch, gid }))
     added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' } })).ids.length
   }
   if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
