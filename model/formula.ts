@@ -59,7 +59,7 @@ function withoutDrift(value: number) {
   return round(Math.abs(value) < 1e10 ? value.toPrecision(15) : value, 4)
 }
 
-/** Undefined if the text is no arithmetic. 1/0 is Infinity, and 0/0 is NaN. */
+/** Returns undefined if the text is no arithmetic. 1/0 is Infinity, and 0/0 is NaN. */
 export function compute(text: string): number | undefined {
   let at = 0
   const take = (pattern: RegExp) => {

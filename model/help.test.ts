@@ -12,7 +12,7 @@ const read = (changes: HelpChange[], byAdministrator = false) =>
 test.each<[string, HelpChange[], string[]]>([
   ['nothing', [], ['甲', '锁!', '藏-']],
   [
-    'a new line, with flags that are not the writer’s to set',
+    'a new line, with flags that only the administrator may set',
     [line('新', { disabled: true })],
     ['甲', '锁!', '藏-', '新'],
   ],
@@ -20,8 +20,8 @@ test.each<[string, HelpChange[], string[]]>([
   ['a line deleted', [{ was: '甲' }], ['锁!', '藏-']],
   ['a hidden line stays hidden', [{ ...line('见'), was: '藏' }], ['甲', '锁!', '见-']],
   ['a locked line stays', [{ was: '锁' }, { ...line('改'), was: '锁' }], ['甲', '锁!', '藏-']],
-  ['a line that somebody else has reworded meanwhile', [{ ...line('丙'), was: '旧' }], ['甲', '锁!', '藏-', '丙']],
-  ['a line that somebody else has deleted meanwhile', [{ was: '旧' }], ['甲', '锁!', '藏-']],
+  ['a line that a colleague has reworded meanwhile', [{ ...line('丙'), was: '旧' }], ['甲', '锁!', '藏-', '丙']],
+  ['a line that a colleague has deleted meanwhile', [{ was: '旧' }], ['甲', '锁!', '藏-']],
 ])('%s', (_, changes, expected) => {
   expect(read(changes)).toEqual(expected)
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { mergeLists } from './lists.ts'
 
 test.each([
-  ['nobody else', 'ab', 'cb', 'ab', 'cb'],
+  ['only one user changes the list', 'ab', 'cb', 'ab', 'cb'],
   ['each puts something in', 'a', 'ab', 'ac', 'abc'],
   ['each takes something out', 'abc', 'bc', 'ab', 'b'],
   ['both take out the same', 'ab', 'a', 'a', 'a'],

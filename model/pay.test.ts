@@ -55,7 +55,7 @@ test.each<[string, Doc, Doc, number]>([
   expect(payLine(member, { period: may, work: 0, allWork: 0, ...earned }, payRun)!.amount).toBe(expected * 100)
 })
 
-test('a firm was closed when nobody but a guard was there for longer than a weekend, and people came back', () => {
+test('a firm was closed when only a guard was there for longer than a weekend, and workers came back', () => {
   const day = (number: number) => chinaTime(2026, 5, number)
   const days = (...numbers: number[]) => numbers.map(day)
   const worker = days(...range(1, 8), ...range(12, 14), ...range(24, 31))

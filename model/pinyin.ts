@@ -29,7 +29,7 @@ export const pinyinOf = (text: unknown) =>
 /** 财务部 gives CWB. */
 export const initialsOf = (text: unknown) => pinyinOf(text).replace(/[^A-Z]/g, '')
 
-/** Empty if the character has no reading. */
+/** Returns an empty text if the character has no reading. */
 export function readingOf(character: string) {
   if (!read) throw new Error('pinyin is not loaded')
   const reading = read(character)

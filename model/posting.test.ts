@@ -30,7 +30,7 @@ const line = { productId: { name: '纸' }, unit: '张', unitPrice: 2 }
 const free = { name: '运费' }
 
 test.each([
-  ['nobody is named', { detail: [{ ...line, unit: '' }] }, '操作终止，供应商不存在'],
+  ['the supplier is missing', { detail: [{ ...line, unit: '' }] }, '操作终止，供应商不存在'],
   ['complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
   [
     'a price of nothing',
@@ -41,7 +41,7 @@ test.each([
   ['a typed price of nothing', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
   ['behind a free line', { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] }, undefined],
   [
-    'more than anybody can count',
+    'a quantity that is too large to reckon with',
     { supplier_fid: 'a', detail: [line, free, { ...line, quantity: '1e99' }] },
     '操作被取消，第3项数值超限，最大值:不能超过1千万亿',
   ],
@@ -50,7 +50,7 @@ test.each([
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
 })
 
-test('a user who gives goods away hears how that is entered', () => {
+test('a user who gives goods away reads how to enter that', () => {
   const detail = [{ ...line, unitPrice: 0 }]
   const goods = [...lineColumns, { id: 'conUnit', title: '出库单位', type: 'autocomplete' }]
   expect(refusalOf({ supplier_fid: 'a', detail }, { columns, lineColumns: goods })).toBe(

@@ -93,7 +93,7 @@ function uncountable(lines: Doc[]): string | undefined {
   return at < 0 ? undefined : `操作被取消，第${at + 1}项数值超限，最大值:不能超过1千万亿`
 }
 
-/** Undefined if a user has typed words in place of the stock. */
+/** Returns undefined if a user has typed words in place of the stock. */
 export function movedStock(level: unknown, change: unknown, sign: Sign): number | undefined {
   if (!isMissing(level) && !isNumeric(level)) return undefined
   return sign === '+' ? sum(level, change) : difference(level, change)

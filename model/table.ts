@@ -144,7 +144,7 @@ export interface TableData extends PageWords {
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */
   closed?: boolean
-  /** Private records. The trial account stores none, since anybody can sign in to it. */
+  /** Private records. The trial account stores none, since every visitor can sign in to it. */
   isPrivate?: boolean
   /** The server deletes no company with such records. The refusal tells their number, and then this text. */
   provesUse?: string

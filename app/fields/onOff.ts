@@ -1,4 +1,4 @@
-/** Fields that are on or off. Records hold the texts "1" and "0", and some the number 1. */
+/** Fields that are on or off. Records hold "1" or "0", and some hold the number 1. */
 import type { Column } from '#model/table.ts'
 
 export const isOn = (value: unknown) => String(value) === '1'

@@ -1,2 +1,2 @@
-/** For fields that hold one line: turns the line breaks of a pasted text into blanks. */
+/** Turns the line breaks of a pasted text into blanks. */
 export const oneLine = (text: string) => text.replace(/\s+/g, (gap) => (gap.includes('\n') ? ' ' : gap))

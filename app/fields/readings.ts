@@ -1,4 +1,4 @@
-/** Turns values into what users read, and typed texts into values, by the `reading.ts` of each column type. */
+/** Turns stored values into texts that users read, and typed texts into values, for every column type. */
 import type { Column } from '#model/table.ts'
 import { isEmpty, words } from './words.ts'
 import type { Reading } from './words.ts'
@@ -11,19 +11,19 @@ export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? 
 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 
-/** Whether the user can type this column's value as one text, as in a cell of the sheet. */
+/** Whether the user can type the value as one text, as in a cell of the sheet. */
 export function takesWords(column: Column) {
   const { value, inFields } = readingOf(column)
   return value !== undefined && !inFields
 }
 
-/** The value that a typed or pasted text means in this column. Undefined if the column cannot take it. */
+/** Returns undefined if the column cannot hold the typed or pasted text. */
 export function valueOf(text: string, column: Column) {
   const { value } = readingOf(column)
   return text === '' ? value && '' : value?.(text, column)
 }
 
-/** How many characters the user can type; undefined is no limit. A longer text that is stored already stays whole. */
+/** Undefined without a limit. A stored text that is longer stays whole. */
 export function mostIn(column: Column, stored: unknown): number | undefined {
   const most = Number(column.maxlength || readingOf(column).most || -1)
   return most < 0 ? undefined : Math.max(most, String(stored ?? '').length)

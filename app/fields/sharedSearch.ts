@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import Clearable from './Clearable.vue'
 import { SearchControl } from './field.ts'
 
-/** Puts the control of a record's form into the search form, with a button that empties it. */
+/** Uses the control of a form in the search form, too, with a button that empties it. */
 export const sharedSearch = (control: Component) =>
   defineComponent({
     extends: SearchControl,

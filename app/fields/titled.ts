@@ -1,4 +1,4 @@
-/** `v-titled` on a field's title lets screen readers name the control by it. `true`: they also say that it is wrong. */
+/** `v-titled` on the title of a field lets screen readers read it with the control. `true`: the value is wrong. */
 import type { Directive } from 'vue'
 
 const titles = new WeakSet<Element>()
@@ -16,7 +16,7 @@ export const titled: Directive<HTMLElement, boolean | undefined> = {
 const texts = 'input, textarea'
 const groups = '[role=radiogroup], .van-checkbox-group'
 const ticks = '[role=switch], .field-tick'
-/** Buttons that show what is chosen: screen readers read the title, and then the choice. */
+/** Buttons with the chosen value: screen readers read the title, and then the value. */
 const choices = '.pick-line, .field-count, .color-swatch'
 
 function tie(title: HTMLElement, isRefused = false) {
@@ -26,7 +26,7 @@ function tie(title: HTMLElement, isRefused = false) {
 
   for (const text of within(texts)) {
     call(text, title.id)
-    // a locked field would lose the focus, and a user who moves by keys would not see where he is
+    // a user who moves by keys skips locked fields, where he would not see the focus
     text.tabIndex = (text as HTMLInputElement).readOnly ? -1 : 0
     const refusal = text.closest('.van-field')?.querySelector('.van-field__error-message')
     text.setAttribute('aria-invalid', String(isRefused || Boolean(refusal)))
@@ -44,11 +44,11 @@ function tie(title: HTMLElement, isRefused = false) {
   }
 }
 
-/** `v-called="name"` gives a field that has no title on the screen a name for screen readers. */
+/** `v-called="name"`: screen readers call a field by this name if it has no title on the screen. */
 export const called: Directive<HTMLElement, string> = (field, { value }) =>
   field.querySelector(texts)?.setAttribute('aria-label', value)
 
-/** The nearest title around a control: a field may contain others, with titles of their own. */
+/** The nearest title, since fields can contain other fields with titles. */
 function titleOf(control: Element): Element | undefined {
   for (let at = control.parentElement; at; at = at.parentElement) {
     const title = [...at.children].find((child) => titles.has(child))

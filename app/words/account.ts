@@ -1,4 +1,4 @@
-/** The account record, described once for the profile and for the sign-in page. */
+/** The columns and the card of an account, for the profile and the sign-in page. */
 import { birthday, bookkeeping, choices, col, hidden, locked, phone, slot } from './columns.ts'
 import { nations } from './person.ts'
 import type { CardSlot, Column } from '#model/table.ts'
@@ -25,7 +25,7 @@ export const accountColumns = (): Column[] => [
   ...bookkeeping({ files: { type: 'text' }, uid: { title: '用户ID' } }),
 ]
 
-/** A new account has no member level yet; it gets one when the profile is first saved. */
+/** A new account gets its member level only when the profile is first saved. */
 export const withoutLevel = (columns: Column[]) => columns.filter(({ id }) => id !== 'vipCode')
 
 export const accountCard = (): CardSlot[] => [

@@ -1,7 +1,6 @@
-/** How far a request has come: leave, a loan, an expense claim. */
 import { checks, choices, col, locked } from './columns.ts'
 
-/** The worker who asks for something. The app fills in the user himself, who cannot pick another one. */
+/** The worker who asks for leave or money. The app fills in the user himself. */
 export const applicant = (title: string) =>
   col('supplier', title, 'selSupplier', {
     ...locked,
@@ -14,12 +13,12 @@ export const approval = () =>
   col('audit', '审核', 'radioGroup', {
     ...locked,
     defaultVal: '0',
-    // a request without a state waits for an answer
+    // if the user empties the state, the request waits for an answer again
     refills: true,
     items: choices({ 待处理: '0', 已通过: '1', 已放款: '2', 驳回: '3' }),
   })
 
-/** A card's picture and colour for each state. */
+/** Picture and colour on the card, for each of these states. */
 export const approvalIcons = (): [string[], string[]] => [
   ['awaitMin.png', 'audit.png', 'complete.png', 'gantanhao.png'],
   ['#c3be18', '#00aaff', '#61A706', '#ff0000'],

@@ -1,6 +1,6 @@
 import type { BarConfig } from '#model/page.ts'
 
-/** How the bar of a page looks unless the page says otherwise. */
+/** The top bar of a page, if the page does not say otherwise. */
 export const barConfig = (differences: Partial<BarConfig> = {}): BarConfig => ({
   title: '请稍候...',
   bgcolor: '#61A706',

@@ -4,7 +4,7 @@ import { col } from './columns.ts'
 
 const spread = { hiden: true }
 
-/** `npm run types` fails when one of these lines compiles: the table would have other rights than written. */
+/** `npm run types` fails if the compiler accepts one of these misspelt settings, which would have no effect. */
 const misspelt = () => [
   // @ts-expect-error: rights
   { tbname: '', rigths: 'members' } satisfies TableData,

@@ -1,13 +1,10 @@
-/** The words in which tables are written down: columns, the bookkeeping at their end, checks and card slots. */
+/** The words with which each `data.ts` describes its table: columns, checks, and the places on a card. */
 import type { CardSlot, CheckCall, Column, ColumnItem } from '#model/table.ts'
 
-/** The compiler refuses a misspelt setting of a column, also one that comes with a spread. */
+/** The compiler refuses a misspelt setting, even if it comes with a spread. */
 type Only<Extra> = Record<Exclude<keyof Extra, keyof Column>, never>
 
-/**
- * A column that is shown, may be typed in, configured and printed, and starts empty; `extra` says what differs.
- * A `defaultVal` of undefined means that the column has none at all.
- */
+/** `extra` tells how a column differs from the usual one. With a `defaultVal` of undefined it has no default at all. */
 export function col<Extra extends object>(
   id: string,
   title: string,
@@ -33,23 +30,21 @@ export function col<Extra extends object>(
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const inner = { hidden: true, readOnly: true } as const
-/** Colleagues see such a field only if their position names its table. */
 export const closed = { closed: [] }
-/** Colleagues see such a field if their position names its table, or one of these. */
+/** Users see such a field only if their position names its table (`closed`), or one of these others. */
 export const closedBut = (...closed: string[]) => ({ closed })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
-/** A number that records keep as a text. */
+/** A number in a column of texts. */
 export const figure = { inputmode: 'decimal', placeholder: '数字' } as const
-/** A time of the day, or how long something lasts. */
+/** For a time of the day or a duration. */
 export const hours = { placeholder: '如 8:30' } as const
 export const birthday = { yearsBack: 30 } as const
 export const noPrint = { isPrint: false } as const
-/** The column has no default at all, not even an empty one. */
 export const noDefault = { defaultVal: undefined } as const
 export const empty = { defaultVal: '' } as const
 
-/** For a bookkeeping column that the table shows: users read it (`shown`), or also type in it (`open`). */
+/** For columns of `bookkeeping`: users see them (`shown`), or can also change them (`open`). */
 export const shown = { hidden: false } as const
 export const open = { hidden: false, readOnly: false } as const
 
@@ -75,10 +70,7 @@ const closing = {
 
 type Closing = keyof typeof closing
 
-/**
- * The columns that close nearly every table, in their order; none is shown. `differences` names, by id, what a table
- * has otherwise; false leaves a column out.
- */
+/** The last columns of nearly every table, usually hidden. `differences` changes some; false leaves one out. */
 export function bookkeeping(differences: Partial<Record<Closing, Partial<Column> | false>> = {}): Column[] {
   return (Object.keys(closing) as Closing[]).flatMap((id) => {
     const difference = differences[id]
@@ -88,7 +80,7 @@ export function bookkeeping(differences: Partial<Record<Closing, Partial<Column>
   })
 }
 
-/** For `bookkeeping`: the short form, without the columns that tie a record to others. */
+/** For `bookkeeping`: without the columns that connect a record with others. */
 export const short = {
   remark: false,
   gid: { ...noDefault, isPrint: true },
@@ -110,7 +102,7 @@ export const checks = {
   named: check,
 }
 
-/** A place on a record's card: `colname` is the column that stands there, `cnColName` its label, shown if `checked`. */
+/** A place on the card of a record, for the column `colname`. If `checked`, the label `cnColName` stands before it. */
 export const slot = (project: string, cnColName: string, colname: string, checked = false): CardSlot => ({
   project,
   cnColName,
@@ -119,14 +111,13 @@ export const slot = (project: string, cnColName: string, colname: string, checke
   checked,
 })
 
-/** The spreadsheet settings that every table has alike. */
 export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, number], allowToolbar: true })
 
-/** The choices of a group: what is shown, and what a record stores for it. */
+/** `stored` leads from the texts that users read to the values that records hold. */
 export const choices = (stored: Record<string, string | number>) =>
   Object.entries(stored).map(([name, _id]) => ({ name, _id }))
 
-/** A sub-field of an `array` column: its label, its key in a row of the list, and a hint. */
+/** A sub-field of an `array` column: label, key, and hint. */
 export const field = (cnName: string, name: string, placeholder: string, more: Partial<ColumnItem> = {}) => ({
   cnName,
   name,
@@ -134,10 +125,9 @@ export const field = (cnName: string, name: string, placeholder: string, more: P
   ...more,
 })
 
-/** The rows with which a table begins. They are written row by row, and kept column by column. */
+/** Rows for `defaultData`, which holds them column by column. */
 export const rows = <const Ids extends readonly string[]>(ids: Ids, ...values: { [place in keyof Ids]: unknown }[]) =>
   Object.fromEntries(ids.map((id, place) => [id, values.map((row) => row[place])]))
 
-/** The same columns with no default at all, except those named in `but`. */
 export const withoutDefaults = (columns: Column[], ...but: string[]) =>
   columns.map(({ defaultVal, ...column }): Column => (but.includes(column.id) ? { ...column, defaultVal } : column))

@@ -1,27 +1,27 @@
-/** What the page of a chat keeps in its data, beside the description of its table. */
+/** The data of the page of a chat. */
 import type { Own } from '#model/page.ts'
 import type { Doc } from '#model/request.ts'
 
 export interface Conversation extends Typing, Speaking, Unread {
-  /** The record of the friend with whom the user talks. */
+  /** The friend with whom the user talks. */
   receipt: Doc
-  /** The menu of a message that the user has pressed long, and whether it is open. */
+  /** The menu of a message, which opens by a long press. */
   groupArr: MessageChoice[]
   po1Show: boolean
 }
 
 export interface MessageChoice {
   name: string
-  /** "-1" for a command that does nothing yet. */
+  /** "-1" for a command that does nothing. */
   _id: string | number
-  /** The message that the user sees after the command. */
+  /** What the user is told after the command. */
   content: string
 }
 
 interface Typing {
   chatType: 'voice' | 'keyboard'
   formData: { content: string; limit?: number }
-  /** What the user can send beside texts and recordings, and whether the panel with these is open. */
+  /** The panel with the other things that the user can send. */
   funList: { img: string; title: string; uploadType: 'album' | 'camera' | 'files' }[]
   showFunBtn: boolean
 }
@@ -31,14 +31,13 @@ interface Speaking {
   voiceIconText: string
   recording: boolean
   isStopVoice: boolean
-  /** Seconds. */
   voiceTime: number
   canSend: boolean
-  /** Where the finger has touched the talk button: sliding up from there drops the recording. */
+  /** Where the finger has touched the talk button. If it slides up from there, the recording is dropped. */
   PointY: number
 }
 
-/** Further fields of the page's data, of which the page reads only `isLoad`, `limit` and `show`. */
+/** Of these fields the page reads only `isLoad`, `limit` and `show`. */
 type Unread = Own<
   | 'userInfo'
   | 'types'

@@ -1,9 +1,9 @@
-/** Forms suggest a firm's full name, which ends like this. Until a user types another one, the firm has none. */
+/** Forms suggest a full name with this ending. It counts as empty until the user types another one. */
 const FIRM = '有限公司'
 
-/** What the form of a contact makes of his short name. */
+/** The full name that the form of a contact suggests. */
 export const sampleName = (short = '') => short + FIRM
 
-/** The full name that a user has typed, if any; `short` is the short name of a contact. */
+/** Returns an empty text if the form still holds the suggestion. */
 export const typedName = (full: unknown, short = ''): string =>
   [sampleName(), sampleName(short)].includes(String(full ?? '')) ? '' : String(full ?? '')

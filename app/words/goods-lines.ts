@@ -1,8 +1,8 @@
-/** What the lines of goods in and of goods out have in common. */
+/** Columns and card for lines of purchased and of sold goods. */
 import { col, hidden, noPrint, slot, withoutDefaults } from './columns.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 
-/** Goods may be counted in one unit and paid in another: these turn the one into the other. */
+/** Goods may be counted in one unit, and paid in another one. */
 export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>
   withoutDefaults([
     col('formula', '公式', 'textarea', {

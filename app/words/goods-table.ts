@@ -1,4 +1,4 @@
-/** The goods catalogue: its two pages, for goods and for taking stock, show the same records under different titles. */
+/** The articles of a company. Two pages show them under different titles: the catalogue, and taking stock. */
 import { bookkeeping, choices, col, noPrint, open, sheet, shown, slot } from './columns.ts'
 import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
@@ -33,7 +33,7 @@ export const goodsTable = (displayName: string) => {
     tbname: 'T_Product',
     provesUse: '种商品',
     sharedWithout: ['buyPrice'],
-    // with these columns another firm can import the exported list as it is
+    // another firm can import the exported list only with these columns
     exportsToo: ['buyPrice', 'unitPrice', 'isStatistics', 'classify', 'existCount'],
     cardNumBoxshow: true,
     pickedBy: 'moved_time',

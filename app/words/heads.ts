@@ -1,7 +1,5 @@
-/** What follows from a table's columns. */
 import type { Column } from '#model/table.ts'
 
-/** Titles, ids and positions, in the order of the columns. */
 export const heads = (columns: Column[]): [string[], string[], number[]] => [
   columns.map((column) => column.title),
   columns.map((column) => column.id),
@@ -14,7 +12,7 @@ export const emptyRecord = (columns: Column[]): Record<string, ''> =>
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 
-/** All three under the names that pages have for them; pages build the first two again when they start. */
+/** All three, under their names in the page data. Pages build the first two again when they start. */
 export const derived = (columns: Column[]) => ({
   headArr: heads(columns),
   Col: emptyRecord(columns),

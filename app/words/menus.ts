@@ -1,4 +1,4 @@
-/** Menu entries, `noapp` for tabs and `app` for the drawer of a form. A tap adds the owner's id to their address. */
+/** Menus: `noapp` for tabs, `app` for the drawer of a form. A tap adds the id of the owner to the address. */
 import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {
@@ -12,14 +12,14 @@ export const menuEntry = (cnName: string, url: string, src = 'static/wode/jianli
   src,
 })
 
-/** The tabs of the workbench, in their order; the first shows the tiles behind which something waits. */
+/** The tabs of the workbench. The first shows tiles behind which something waits. */
 export const tileTabs = ['待办', '人事', '订单', '商品', '生产', '财务', '其它'] as const
 export type TileTab = (typeof tileTabs)[number]
 
 export const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
-/** What a company's record leads to. `mark` stands before the entries for the phone. */
+/** The menu of a company. `mark` stands before its entries for the phone. */
 export const companyMenu = (mark = ''): Menus => ({
   noapp: [
     companyEntry('股权设定-H5', 'stock/Table'),
@@ -39,7 +39,7 @@ export const companyMenu = (mark = ''): Menus => ({
 
 const notSetUp = (cnName: string) => menuEntry(cnName, '/pages/tabbar/tabbar-5/tabbar-5')
 
-/** For pages that have no menu: a single entry, which says so. */
+/** For pages without a menu. */
 export const placeholderMenu = (): Menus => ({ noapp: [notSetUp('待配置H5')], app: [notSetUp('待配置APP')] })
 
 const listed = (type: string, cnName: string, directory: string, picture: string, count = 0): MenuEntry => ({
@@ -48,7 +48,7 @@ const listed = (type: string, cnName: string, directory: string, picture: string
   count,
 })
 
-/** Entries for production and finance. Their menu pages show the pages that exist instead. */
+/** For production and finance, whose menu pages show the existing pages instead. */
 export const departmentMenu = (): Menus => ({
   noapp: [
     listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),

@@ -1,18 +1,16 @@
-/** Receipts and payments mirror each other, and so do their lines, which share one collection. */
+/** The tables of receipts and payments, which differ only in their titles. Their lines share one collection. */
 import { bookkeeping, checks, choices, col, figure, inner, locked, open, sheet, slot } from './columns.ts'
 import type { CardSlot, TableData } from '#model/table.ts'
 
 interface MoneyWords {
   tbname: string
   displayName: string
-  /** Title of the column that names whom the money comes from or goes to. */
   counterparty: string
   category: string
   kind: string
   orderNumber: string
-  /** Title of the sum that changes hands. */
   due: string
-  /** The goods records that the lines settle. */
+  /** The table with the deliveries that the lines settle. */
   settles: string
 }
 
@@ -81,7 +79,7 @@ export const settledLineSlots = (price: string): CardSlot[] => [
   slot('其它', '金额', 'amount', true),
 ]
 
-/** The lines of a receipt ("+") or a payment ("-"). Each settles a delivery, a record of the table `settles`. */
+/** The lines of a receipt ("+") or a payment ("-"). Each settles a record of the table `settles`. */
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,

@@ -1,7 +1,7 @@
 import { slot } from './columns.ts'
 import type { CardSlot } from '#model/table.ts'
 
-/** The card of a payroll line, which the home tab shows of the predicted pay too. */
+/** A line of a pay run as a card. The home tab also shows the predicted pay on it. */
 export const payLineSlots = (total: string): CardSlot[] => [
   slot('主图', '图片', 'images'),
   slot('主题', '姓名', 'name'),

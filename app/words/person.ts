@@ -1,4 +1,3 @@
-/** What records about people choose from. */
 import { bookkeeping, empty, field, noDefault, open } from './columns.ts'
 import type { Column, ColumnItem } from '#model/table.ts'
 
@@ -11,23 +10,22 @@ const NATIONS = `
   .trim()
   .split(/\s+/)
 
-/** Records keep the number as a text, counted from "1". */
+/** Records hold the place in this list as a text, from "1" on. */
 export const nations = (): ColumnItem[] => NATIONS.map((name, at) => ({ name, _id: String(at + 1) }))
 
-/** Pictures and colours by sex: woman, man, other, company, unknown. */
+/** For woman, man, other, company, unknown. */
 export const sexIcon = (): [string[], string[]] => [
   ['sex0.png', 'sex1.png', 'sex2.png', 'sex3.png', 'sex4.png'],
   ['#ff7e96', '#00aaff', '#5a5a5a', '#ffaa00', '#5a5a5a'],
 ]
 
-/** Where money for a member of staff or a firm goes. */
 export const payAccountFields = (): ColumnItem[] => [
   field('机构名', 'payName', '微信/支付宝/银行名'),
   field('户名', 'usName', '真实姓名'),
   field('账号', 'account', '完整账号'),
 ]
 
-/** The lists of staff records and resumes; their keys are spelled as stored records have them. */
+/** In staff records and resumes. The keys are misspelt in stored records, too. */
 export const identityFields = (): ColumnItem[] => [
   field('证件名', 'name', '输入证件类型，如“身份证”'),
   field('证件号', 'certifyNmu', '输入完整证件号'),
@@ -45,7 +43,7 @@ export const careerFields = (): ColumnItem[] => [
   field('职务', 'positionName', '输入职务名称'),
 ]
 
-/** The closing columns of staff records and resumes. */
+/** The last columns of staff records and resumes. */
 export const personBookkeeping = (differences: Parameters<typeof bookkeeping>[0]): Column[] =>
   bookkeeping({
     images: open,

@@ -1,4 +1,3 @@
-/** The tools of the top bar. */
 import type { Tool } from '#model/page.ts'
 
 export type { Tool }
@@ -9,7 +8,7 @@ const TOOLS = {
   excelout: tool('excelout', '导出Excel'),
   excelin: tool('excelin', '导入Excel'),
   save: tool('save', '保存'),
-  // the bar first asks the user for a printer, and has the page print afterwards
+  // the bar first asks the user for a printer, and then tells the page to print
   print: tool('getPrinting', '打印'),
   share: tool('share', '分享'),
   selectDelete: tool('selectDelete', '删除选中'),
@@ -18,7 +17,7 @@ const TOOLS = {
 
 type ToolName = keyof typeof TOOLS
 
-/** All tools in the order of the drawer, of which it offers those named. */
+/** The tools of the top bar. The drawer shows only those that are `offered`. */
 export const tools = (...offered: ToolName[]) =>
   Object.fromEntries(
     Object.entries(TOOLS).map(([name, one]) => [name, { ...one, check: offered.includes(name as ToolName) }]),

@@ -1,10 +1,10 @@
-/** The words of the column designer: the value types of a column, and the checks that each type offers. */
+/** The column designer offers these types of values, and for each type these checks. */
 
 export interface ValueCheck {
   CnName: string
-  /** The check's call, as column definitions store it; the blanks belong to the text. */
+  /** The call of the check, exactly as column settings store it, with its blanks. */
   fun: string
-  /** What the user enters for the check: labels of several inputs, the hint of a single one, or false for nothing. */
+  /** Labels of the inputs for the check, the hint if there is only one, or false if there is none. */
   parameter?: string[] | string | false
 }
 
@@ -59,7 +59,7 @@ const TYPES: ValueType[] = [
   { name: '其它编码', value: OTHER, funs: [{ CnName: '其它编码', fun: OTHER }] },
 ]
 
-/** A copy, since the designer writes into what it is given. */
+/** Returns a copy, since the designer changes it. */
 export const valueTypes = (): ValueType[] =>
   TYPES.map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check })) }))
 

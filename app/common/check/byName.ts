@@ -1,4 +1,4 @@
-/** Calls the checks that a column names, and gives each parameter its value. */
+/** Runs the checks that a column names in its settings, and the functions that fill its field. */
 import { checkCatalogue, checkNamed } from '#model/check/index.ts'
 import { idsOf } from '#model/check/record.ts'
 import type { CheckParameters } from '#model/check/record.ts'
@@ -11,10 +11,9 @@ import { da } from '../data/da.ts'
 import { ownerOf } from '../data/owner.ts'
 import { surroundings } from './index.ts'
 
-/** "check" runs the checks of typed values, "fill" those that give a field its value. */
 export type Pass = 'check' | 'fill'
 
-/** Whether this check runs on a field with this value. Empty fields are not checked. */
+/** Whether a function runs when the form checks what the user has typed, or fills fields. */
 export function takesPart(name: string, pass: Pass, value: unknown) {
   const found = checkNamed(name)
   if (!found) return false
@@ -26,7 +25,7 @@ const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : 
 
 const MONTH = 30 * DAY
 
-/** The values of the parameters that the column does not set. */
+/** Values for parameters that the column does not set. */
 export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: number): Partial<CheckParameters> {
   const id = idsOf(fa)[ind]!
   const [before, after] = [now() - MONTH, now() + MONTH]
@@ -62,11 +61,11 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: nu
   }
 }
 
-/** Gives each parameter the column's value, or the default where the column has none, 0 or an empty text. */
+/** A value of 0 or an empty text in the column counts as none. */
 const bind = (names: (keyof CheckParameters)[], { param }: CheckCall, defaults: Partial<CheckParameters>) =>
   Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
 
-/** Resolves nothing when there is no such check. An answer without a result passes. */
+/** Returns undefined if there is no such function. */
 export async function callByName(call: CheckCall, defaults: Partial<CheckParameters>) {
   // the app's own catalogue counts until the server's has arrived
   const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)
@@ -76,7 +75,7 @@ export async function callByName(call: CheckCall, defaults: Partial<CheckParamet
   return isResult(answer) ? answer : passed('')
 }
 
-/** The value on the form from which this check makes the field's value, if there is one. */
+/** The value on the form from which the function makes a number, if it does. */
 export function sourceOf(call: CheckCall, defaults: Partial<CheckParameters>): unknown {
   const found = checkNamed(call.name)
   return found?.madeOf?.(bind(found.param, call, defaults))

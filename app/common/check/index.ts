@@ -1,4 +1,4 @@
-/** `check`: the checks as functions, for pages and components. Those that columns name go through `callByName`. */
+/** `check`: the checks as functions for pages and components. Checks named by columns run through `callByName`. */
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
 import type { Check, Surroundings, CheckParameters } from '#model/check/record.ts'
 import { failed, passed, type CheckResult } from '#model/check/result.ts'
@@ -13,7 +13,7 @@ import { account } from './account.ts'
 
 const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
 
-/** What the checks need of the app: they stand in `model/`, which knows nothing of it. */
+/** The checks are shared with the server, and get from here what they need of the app. */
 export const surroundings: Surroundings = {
   da,
   zuvData,
@@ -45,18 +45,18 @@ export const check = {
   ...members,
   ...account,
 
-  /** Uses the catalogue that came with this version of the app. */
+  /** The list of checks that came with this version of the app. */
   async getFuns(): Promise<CatalogueEntry[]> {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },
 
-  /** Whether a query finds anything. It does not check the sign-in, nor tell the user when it fails. */
+  /** Whether a query finds anything. Nothing is said to the user if it fails. */
   async callFun(datar: Datar): Promise<CheckResult<ZsgcData | ZsgcData['data']>> {
     const { data } = await ask(datar)
     return data?.affectedDocs ? passed('存在', data) : failed('不存在', data?.data)
   },
 
-  /** An id that the phone gives to something that the server has not stored yet. */
+  /** An id for something that the server has not stored yet. */
   genID(length: number) {
     const digits = Math.random()
       .toFixed(17)

@@ -1,4 +1,4 @@
-/** `com`: the defaults of every page's data. A page copies them; its table's description replaces whole keys. */
+/** `com`: the data with which every page begins. The description of its table replaces whole keys. */
 import { barConfig } from '#app/words/bar.ts'
 import type { Rights, TableData } from '#model/table.ts'
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
@@ -14,44 +14,41 @@ export const com = {
   M_action: 'ChaXun' as string,
   page: 1,
   pageSize: 10,
-  /** So many records an owner may have in the table. */
+  /** How many records a company or user may have in the table. */
   maxCount: 1_000_000,
-  /** The place, among the columns, of the one with the record's number; -1 while it is unknown. */
+  /** Places of the columns with the record's own number and the customer's order number; -1 if there is none. */
   serialCodeInd: -1,
-  /** The place of the column with the customer's order number; -1 when there is none. */
   supplierCodeInd: -1,
-  /** The content of a menu page has been loaded. */
+  /** A menu page has loaded its content. */
   show: '' as string | boolean,
-  /** A name that the page is opened with: of a chat's partner, or of a new record. */
+  /** A name given by the page before: of the partner of a chat, or for a new record. */
   str: '',
   detail: {},
   quote: {},
-  /** So many files a record may have, of so many MB each. No page reads the `route`. */
+  /** How many files a record may have, and of how many MB each. No page reads the `route`. */
   limit: { Count: 3, Size: 95, route: '../' },
   upfileTitle: '上传照片/文件等',
   printType: 'print9',
-  /** The option of the address that says what the page is opened for, and its value: "supplierId", a partner's id. */
+  /** What the page is opened for, from its address: "supplierId" and the id of a supplier, for example. */
   opid: '',
   optionid: '',
-  /** The company whose records the page shows; set when the page begins. */
+  /** The company that was active when the page was opened. */
   gid: '',
-  /** The user cannot change the form. */
   disabled: false,
-  /** Where records are picked, each card has a field for a quantity. */
+  /** On lists for picking, each card has a field for a quantity. */
   cardNumBoxshow: false,
-  /** The request that brings the rows of a list, and that of its search. */
+  /** The requests of a list: for all rows, and for those that the user has searched. */
   zuvEvt1: '' as ZuvEvt | '',
   searchZuvEvt: '' as ZuvEvt | '',
   headArr: '' as [string[], string[], number[]] | '',
   Col: '' as Doc | '',
-  /** Which fields a request for the records brings; those marked with 0 it leaves out. */
+  /** The fields that a request for the records brings, or leaves out if marked with 0. */
   Colr: { register_ip: 0 } as Record<string, unknown>,
-  /** What the page's own arithmetic remembers of the record on its form; a draft keeps it, too. */
+  /** Notes of the page about the record on its form, for its own sums. A draft keeps them, too. */
   memory: {} as Doc,
   drawerData: placeholderMenu(),
   config: barConfig(),
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
-  /** Whether the records belong to a company or to a user. */
   mainID: 'gid' as 'gid' | 'uid',
   permission: { look: true, add: true, edit: true, del: true } as Rights,
   tool: {
@@ -69,26 +66,21 @@ export const com = {
   ] as [string[], string[]],
 }
 
-/**
- * `fa`: a page's data, which it shares with its components: the defaults, the table's description, and what the page
- * has learned since. Made once and changed in place. The start of the page fills `headArr` with the columns' titles,
- * ids and places, and `Col` with an empty record.
- */
+/** `fa`: the data of a page, which its components share. It is made once, and then changed in place. */
 export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
-  /** The page data of the lines' table, and of the table that the records name; empty where there is none. */
+  /** The page data for the table of the lines, and for the table to which the records refer. Empty if there is none. */
   detail: PageData
   quote: PageData
-  /** The page picks records for another one. */
+  /** The user picks records here for another page. */
   sign?: string
-  /** The user's rights are still being loaded, and the bar has no tools yet. */
+  /** The rights of the user are being loaded. Until then the bar has no tools. */
   asksRights?: boolean
-  /** The ids of columns that are hidden from this user alone, since the server does not tell him their values. */
+  /** Columns that only this user does not see: the server does not tell him their values. */
   hiddenFromUser?: string[]
-  /** What the search form asks for. */
   searchFilter?: Filter
-  /** The rows are sums over many records, and cannot be opened or changed. */
+  /** Each row is a sum over many records, and cannot be opened or changed. */
   showsSums?: boolean
-  /** Records of any table that the shown ones name, by their ids; each with its table's page data. */
+  /** Records of other tables to which the shown ones refer, by id, with the page data of their table. */
   referred?: Record<string, { record: Doc; page: PageData }>
 }
 

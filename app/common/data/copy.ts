@@ -1,6 +1,6 @@
 import { isReactive, isRef, toRaw, unref } from 'vue'
 
-/** Copies plain objects and lists, at every depth; everything else stays the same. */
+/** Copies nested objects and lists. Anything else in them, such as a file, stays the same. */
 export function deepCopy<T>(value: T): T {
   const raw: any = isRef(value) ? unref(value) : isReactive(value) ? toRaw(value as any) : value
   if (Array.isArray(raw)) return raw.map((one) => deepCopy(one)) as T

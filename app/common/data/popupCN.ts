@@ -1,4 +1,4 @@
-/** The labels of a column's settings, and the values from which the user chooses. */
+/** Labels and choices for the settings of a column. */
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))

@@ -5,16 +5,15 @@ import { readSettings } from '#app/kit/screen.ts'
 import { isPacked } from '#app/kit/server.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 
-/** The settings that the server tells the app before it starts. */
+/** Settings of the server that the app needs before it starts. */
 export interface AppSettings {
-  /** The administrator, who sees the entries marked "TS_", and writes the about page and the help texts. */
+  /** The administrator sees menu entries marked "TS_", and writes the about page and the help texts. */
   adminUid: string
-  /** The account behind the trial button. */
   demoUsername: string
   demoPassword: string
-  /** The example company, which a user without one sees. */
+  /** The company that users without one see as an example. */
   demoGroupId: string
-  /** The address with which links to shared pages begin, if that is not the app's own. */
+  /** The beginning of links to shared pages, if it is not the address of the app. */
   shareLinkBase: string
   posterBackground: string
   /** The picture of new accounts. */
@@ -50,10 +49,7 @@ export const settings: AppSettings = {
 const STORED_AS = 'settings'
 const LONGEST_WAIT = 4000
 
-/**
- * The server writes its settings into the page that it serves. An installed app has to ask for them. It waits for the
- * answer at its first start only, and for a moment; later it begins with the settings of the start before.
- */
+/** A browser gets the settings with the page. An installed app asks for them, but starts with those of last time. */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return readSettings()
   const asked = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((told) => {

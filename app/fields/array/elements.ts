@@ -1,4 +1,3 @@
-/** The elements of a list: texts, or records with a field for each of the column's items. */
 import type { Doc } from '#model/request.ts'
 import type { ColumnItem } from '#model/table.ts'
 
@@ -8,8 +7,7 @@ export function withOneMore(list: Element[], items?: ColumnItem[]): Element[] {
   return [...list, items ? Object.fromEntries(items.map(({ name }) => [name, ''])) : `${list.length + 1}.`]
 }
 
-/** Without the last element; but the list keeps its first one. */
 export const withoutLast = (list: Element[]) => (list.length > 1 ? list.slice(0, -1) : list)
 
-/** Whether there is anything to show: a list whose first element is empty counts as empty. */
+/** A list whose first element is empty counts as empty. */
 export const hasElements = (list: Element[]) => Boolean(list[0])

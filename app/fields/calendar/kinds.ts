@@ -1,8 +1,7 @@
-/** What the three column types for dates show and store: `calendar` stores milliseconds, the others store texts. */
+/** The three column types for dates: `calendar` stores milliseconds, the others store texts. */
 import { formatDate } from '#model/dates.ts'
 
 interface Kind {
-  /** The user also chooses the time of the day. */
   timed: boolean
   shown: string
   stored: (time: number) => unknown

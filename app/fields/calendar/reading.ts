@@ -10,7 +10,7 @@ const day = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2
 export const timeText = (pattern: string) => (value: unknown) =>
   Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data
 
-/** The first and the last millisecond of 2025, 2025-6 or 2025-06-05. */
+/** For searches: the first and last millisecond of 2025, 2025-6 or 2025-06-05. */
 function span(text: string) {
   const [, year, month, date] = (/^(\d{4})(?:-(\d\d?))?(?:-(\d\d?))?$/.exec(day(text)) ?? []).map(Number)
   if (!year) return undefined
@@ -22,13 +22,12 @@ function span(text: string) {
   return { $gte: chinaTime(year, month || 1, date || 1), $lte: chinaTime(...next) - 1 }
 }
 
-/** The time that the user has typed. Undefined if there is no such day, or if a birthday would lie in the future. */
+/** Returns undefined if there is no such day, or if a birthday would be in the future. */
 function value(text: string, { yearsBack }: Column) {
   const time = timeOf(day(text))
   return Number.isNaN(time) || (yearsBack && time > now()) ? undefined : time
 }
 
-/** Reads what the user has typed for columns that store dates as texts. */
 export const written = (pattern: string) => (text: string, column: Column) => {
   const time = value(text, column)
   return time === undefined ? undefined : formatDate(time, pattern).data

@@ -1,4 +1,4 @@
-/** Dates and times as the wheels hold them, in China time. */
+/** Turns times into positions of the wheels and back, always in China time. */
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 
@@ -9,7 +9,7 @@ export interface Wheels {
 
 const digits = (...values: number[]) => values.map((value) => String(value).padStart(2, '0'))
 
-/** The time that a field holds. It has none if it is empty, or holds the 0 that stands for a refused value. */
+/** An empty field has no time, nor has one with 0, which stands for a refused value. */
 export const timeIn = (value: unknown): number | undefined => {
   const time = value ? timeOf(value) : NaN
   return Number.isNaN(time) ? undefined : time
@@ -20,7 +20,6 @@ export function yearsAgo(years = 0): number {
   return chinaTime(year - years, month, day, hour, minute)
 }
 
-/** The wheels of an empty field begin at the present time. */
 export function wheelsOf(time = now()): Wheels {
   const { year, month, day, hour, minute } = chinaParts(time)
   return { date: digits(year, month, day), time: digits(hour, minute) }
@@ -32,7 +31,7 @@ export function timeFrom({ date, time }: Wheels, timed = true): number {
   return chinaTime(year!, month!, day, hour, minute)
 }
 
-/** The ready-made picker takes its bounds in the phone's own time. */
+/** The picker expects its first and last day in the time zone of the phone. */
 export function boundOf(time: number) {
   const { year, month, day } = chinaParts(time)
   return new Date(year, month - 1, day)

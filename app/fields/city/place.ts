@@ -1,13 +1,13 @@
-/** Records hold places as the names of province, city and district, without blanks between them. */
+/** Records hold a place as one text, such as 福建省泉州市. */
 import type { Region } from '#model/regions.ts'
 
-/** Where there is no city between province and district, records hold a filler there, which users need not read. */
+/** Some provinces have districts without a city. Records have a filler between the two, which users need not read. */
 const FILLERS = [/^(.{2}市)\1/, /^(重庆市)县(?=.)/, /^(.+省)省直辖县/, /^(.+自治区)自治区直辖县级行政区划/]
 
 export const shownPlace = (value: unknown): string =>
   FILLERS.reduce((text, filler) => text.replace(filler, '$1'), String(value || ''))
 
-/** The codes of province, city and district, at which the picker opens. In the text some may be missing or doubled. */
+/** Where the wheels begin. Old texts may lack the city, or name it twice. */
 export function codesOf(text: string, regions: Region[]): string[] {
   const place = shownPlace(text)
   const province = regions.find((region) => place.startsWith(region.text))

@@ -1,2 +1,2 @@
-/** The same as `datetime`, but without the time of the day, which `calendar/kinds.ts` leaves out. */
+/** Like `datetime`, but without the time of the day: `calendar/kinds.ts` leaves it out. */
 export { default } from '../datetime/index.ts'

@@ -1,2 +1,2 @@
-/** Some columns call their type "digit", others "number": both are the same. */
+/** Another name of the type `number`, which some columns use. */
 export { default } from '../number/index.ts'

@@ -1,4 +1,4 @@
 import autocomplete from '../autocomplete/index.ts'
 
-/** The column designer offers the same control by two names. */
+/** Another name of the type `autocomplete` in the column designer. */
 export default { ...autocomplete, label: '下拉列表' }

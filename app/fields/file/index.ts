@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
-/** Has no control of its own: the form shows a record's files below all fields. */
+/** Without a control: the form shows the files of a record below all fields. */
 export default fieldType({ label: '文件', control: false, isList: true })

@@ -1,4 +1,4 @@
 import { fieldType } from '../field.ts'
 
-/** Has no control of its own: the form shows a record's picture above all fields. */
+/** Without a control: the form shows the picture of a record above all fields. */
 export default fieldType({ label: '图像', control: false })

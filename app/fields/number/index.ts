@@ -4,7 +4,7 @@ import { fieldType } from '../field.ts'
 import NumberField from './Field.vue'
 import NumberSearch from './Search.vue'
 
-/** A bound that is no number, or not yet, does not count. */
+/** The user may still be typing: "-" is no bound yet. */
 const bound = (value: unknown) => (isNumeric(value) ? Number(value) : '')
 
 export default fieldType({

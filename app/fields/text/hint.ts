@@ -3,7 +3,7 @@ import type { Column } from '#model/table.ts'
 
 const NUMBERED = '自动编号'
 
-/** Tells the user what to type into an empty field. On a locked one: only whether the server will number the record. */
+/** The text in an empty field. A locked one only says whether the server will fill in a number. */
 export function hintOf(column: Column, locked = false): string {
   if (locked) return numberingOf(column) ? NUMBERED : ''
   if (column.placeholder) return column.placeholder

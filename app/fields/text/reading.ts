@@ -7,10 +7,10 @@ import type { Reading } from '../words.ts'
 
 type Typed = Pick<Column, 'inputmode'>
 
-/** Whether a text column holds numbers: its `inputmode`, which opens the phone's keyboard for numbers, says so. */
+/** The keyboard for which a text column asks tells whether it holds numbers. */
 export const holdsNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
 
-/** What the user has typed, without the signs that people write into phone numbers and amounts. */
+/** Removes signs that people write into phone numbers and amounts: 1,200元 becomes 1200. */
 export const read = (text: string, column: Typed) =>
   column.inputmode === 'tel' ? phoneOf(text) : holdsNumber(column) ? readNumber(text) : text
 
