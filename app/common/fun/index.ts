@@ -1,5 +1,5 @@
 /** `fun`: the shared library, which every page has. Components and the library's own files import functions by name. */
-import * as columns from '#app/common/page/columns.ts'
+import * as columnSettings from '#app/common/page/column-settings.ts'
 import * as company from '#app/common/session/company.ts'
 import { calculateFormula } from '#app/common/record/convert.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
@@ -14,6 +14,7 @@ import * as rights from '#app/common/page/rights.ts'
 import * as routes from '#app/common/session/routes.ts'
 import * as share from '#app/common/session/share.ts'
 import { getdataOld, setRows, setStorage, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { radioDefault } from '#app/common/record/default-mark.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import * as socket from '#app/common/chat/socket.ts'
 import * as sounds from '#app/common/chat/sounds.ts'
@@ -26,7 +27,7 @@ export default {
   ...routes,
   ...page,
   ...company,
-  ...columns,
+  ...columnSettings,
   ...rights,
   ...startup,
   ...phone,
@@ -41,6 +42,7 @@ export default {
   getFriend,
   receive,
   calculateFormula,
+  radioDefault,
   setSave,
   UpdateAll,
   getdataOld,

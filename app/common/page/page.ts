@@ -11,10 +11,8 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { firstPage } from '#app/common/session/routes.ts'
 import { directoryOf } from '#app/kit/address.ts'
 
-/** A new page's data: the defaults of all pages, and in their place what the table's description says. */
 export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
 
-/** The first directory in the route table that describes this table. */
 export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>
   tbname && routes ? routes.find((entry) => entry.tbname?.trim() === tbname.trim()) : undefined
 
@@ -23,10 +21,7 @@ export const hasPage = (directory: string, page: string) =>
     ({ route, pageName }) => route === directory && pageName.some((file) => file.startsWith(`${page}.`)),
   )
 
-/**
- * The page that shows these records as a spreadsheet: beside this page, or at another place of the same table, if that
- * describes the same fields.
- */
+/** The page that shows these records as a spreadsheet: beside this one, or elsewhere if it shows the same fields. */
 export function sheetOf({ tbname }: PageData, page: string): string | undefined {
   const own = directoryOf(page).slice(1, -1)
   const places = [own, ...placesOf(tbname).map(({ route }) => route)]
@@ -51,11 +46,8 @@ const modeKey = (options: Record<string, string>) => Object.keys(options).find((
 
 type Options = Record<string, string>
 
-/**
- * What some modes set when the page begins: `tempId` opens a line of a form, `shareId` what a visitor's link shows,
- * `supplierId` the open sums of one partner. How a list or a form then loads its records stands in its `modes.ts`.
- */
-const begins: Record<string, (fa: PageData, options: Options) => void> = {
+/** What some modes set when the page opens. How a list or a form then loads its records stands in its `modes.ts`. */
+const settingsByMode: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'
     if (fa.Col) fa.Col._id = ''
@@ -93,7 +85,7 @@ export async function startLoading(options: Options, fa: PageData, route: string
     await fillLines(fa, route)
     fa.optionid = optionid ?? ''
     fa.opid = opid ?? ''
-    if (opid) begins[opid]?.(fa, options)
+    if (opid) settingsByMode[opid]?.(fa, options)
   }
   if (options.str) fa.str = da.byValue = options.str
   if (options.back) da.back = options.back
@@ -101,7 +93,6 @@ export async function startLoading(options: Options, fa: PageData, route: string
   return { opid, optionid }
 }
 
-/** On a form, the card of a line shows the values of its columns of these types. */
 const shownOnLineCards = ['cardObj', 'number', 'digit', 'autocomplete', 'remark']
 
 async function fillLines(fa: PageData, route: string) {
@@ -120,10 +111,7 @@ async function fillLines(fa: PageData, route: string) {
   fa.detail = detail
 }
 
-/**
- * Lines name goods, for example: then this is the page data of the table of goods. If these name other records in turn,
- * its `quote` is the page data of their table. False when no column names records.
- */
+/** The page data of the table whose records these columns name, goods for example; false if they name none. */
 export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
   const quote = column && referenced(column)

@@ -16,7 +16,6 @@ export const isCreator = () => Boolean(da.groupInfo && da.uid && da.groupInfo.ui
 
 export const isAdministrator = () => Boolean(da.uid) && da.uid === settings.adminUid
 
-/** Whether the user has signed in with the trial account, which is open to everybody. */
 export const isOnTrial = () => Boolean(da.uid) && da.userInfo.username === settings.demoUsername
 
 /** The rights of the user's position in the active company; undefined until they are loaded, or if none were set. */
@@ -25,7 +24,6 @@ export const ownMatrix = (): RightsEntry[] | undefined => {
   return Array.isArray(matrix) ? matrix : undefined
 }
 
-/** What the user may do with a table of the active company. */
 export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
   const rights = rightsOf({ isCreator: isCreator(), matrix: ownMatrix() }, tbname, placeOf(tbname)?.data)
   // every user may found a company
@@ -36,11 +34,8 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
-/**
- * Whether the menus show a table. Where positions decide, they show those that the user's position names. A position
- * with a single entry decides by it for all tables that are not closed.
- */
-export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
+/** Whether the menus show a table. A position with a single entry decides by it for all tables that are not closed. */
+export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
   const isClosed = Boolean(tbname && placeOf(tbname)?.data.closed)
@@ -48,10 +43,7 @@ export function isShown(matrix: RightsEntry[] | '' | undefined, tbname?: string)
   return isCreator() || Boolean(decides?.permission.look)
 }
 
-/**
- * Whether the server keeps this field from the user, since his position names neither its table nor another one that
- * needs it. The page then leaves it out, as it would seem empty. Of his own record the server tells him everything.
- */
+/** Whether the server keeps this field from the user, since his position names no table that needs it. */
 export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, record: Doc = {}): boolean {
   const closed = closedFields(tbname).find(({ fields }) => fields.includes(id))
   if (!closed) return false
@@ -59,16 +51,15 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   const decides = (place && ownerOfLines(place)?.data.tbname) ?? tbname
   const own = { isCreator: isCreator(), matrix: ownMatrix() }
   if ([decides, ...closed.others].some((one) => positionNames(own, one))) return false
+  // of his own record the server tells him everything
   return [record[id]].flat().every((value) => !value)
 }
 
 /** Whether the app names the table to this user: not if it is closed and his position does not let him look at it. */
 export const isThere = (tbname = '') => !placeOf(tbname)?.data.closed || ownRights(tbname).look
 
-/** Whether the home screen shows this user the company's sums over a table. */
-export const mayLook = (tbname: string) => isShown(ownMatrix(), tbname)
+export const mayLook = (tbname: string) => isInMenus(ownMatrix(), tbname)
 
-/** The rights of the user's position in any of his companies. */
 export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
   const [own] = await rowsOf({
     tbname: 'T_staff',
@@ -154,7 +145,6 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
     const switches = kind.tools(Boolean(fa.Col && fa.Col._id))
     for (const [name, check] of Object.entries(switches)) if (fa.tool[name]) fa.tool[name].check = check
   }
-  // a line of goods is not saved by itself: its page hands it back to the record's form
   if (fa.symbols) fa.tool = confirmTool()
   if (fa.disabled) lockColumns(fa)
 }

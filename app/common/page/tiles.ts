@@ -6,7 +6,7 @@ import { emit } from '#app/kit/bus.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { isShown } from './rights.ts'
+import { isInMenus } from './rights.ts'
 
 export interface Tile extends MenuEntry {
   /** The tab of the workbench. */
@@ -24,7 +24,7 @@ const routeOfTile = (tile: Tile) => {
 export function getLook(tiles: Tile[], matrix: RightsEntry[] | '' | undefined, fa: PageData) {
   for (const tile of tiles) {
     const entry = routeOfTile(tile)
-    tile.look = !entry || isShown(matrix, entry.tbname)
+    tile.look = !entry || isInMenus(matrix, entry.tbname)
   }
   void getNewCount(tiles, fa).catch(() => {})
   emit('getLook', tiles)
@@ -49,7 +49,6 @@ async function getNewCount(tiles: Tile[], fa: PageData) {
       },
       quiet: true,
     })
-    // the user has gone to another company
     if (counts.get(tiles) !== counted || da[owner] !== id) return
     tile.count = data?.total ?? 0
   }

@@ -9,7 +9,7 @@ import { setStorage as writeStorage } from '#app/kit/storage.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import type { ColumnHost } from '#app/common/page/columns.ts'
+import type { ColumnHost } from '#app/common/page/column-settings.ts'
 import { noEmptyRC } from '#app/common/page/page.ts'
 import { request } from '#app/common/request/request.ts'
 

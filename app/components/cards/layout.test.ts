@@ -3,7 +3,7 @@ import { chinaTime } from '#model/clock.ts'
 import { choices, col, slot } from '#app/words/columns.ts'
 import type { Doc } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
-import { cardLines, marksOf, nestedSlots, textsOf } from './layout.ts'
+import { cardLines, marksOf, nestedSlots, linesOnForm } from './layout.ts'
 import { variants } from './variants.ts'
 
 const { listCard, listCard1, listCardE } = variants
@@ -74,7 +74,7 @@ test('a card inside another one shows its category as it is stored', () => {
 })
 
 test('a line of a record fills a row when it has more than 16 characters', () => {
-  const widths = [13, 14].map((length) => textsOf([slotOf('sum')], { sum: 'x'.repeat(length) }, page())[0]!.wide)
+  const widths = [13, 14].map((length) => linesOnForm([slotOf('sum')], { sum: 'x'.repeat(length) }, page())[0]!.wide)
   expect(widths).toEqual([false, true])
 })
 
@@ -83,7 +83,7 @@ test.each([
   ['that names a record', { productId: { name: '韩梅' } }, ['5']],
   ['that names a record which the user may not see', { productId: '01a2' }, ['韩梅', '5']],
 ])('in the editor a line %s', (_, more, texts) => {
-  const lines = textsOf([slotOf('productId'), slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
+  const lines = linesOnForm([slotOf('productId'), slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })
 

@@ -1,4 +1,4 @@
-/** The texts and marks of a record's card, from the record and the slots that its table describes. */
+/** What stands on a record's card. Its slots are, in this order: picture, title, state, badge, and then the lines. */
 import { isOnNestedCard } from '#model/cards.ts'
 import { previewOf, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
@@ -17,7 +17,6 @@ export interface CardLine {
   colname: string
   label: string
   text: string
-  /** Fills a row of its own. */
   wide: boolean
   /** The line is the last message of a chat: a loudspeaker stands before it. */
   spoken?: boolean
@@ -35,13 +34,12 @@ export const isEmpty = (value: unknown) => !value || (typeof value === 'number' 
 export const hasPicture = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
-/** No lines of text: the card shows the one as a picture, and the other, a record of its own, as a card inside it. */
-const notDrawn = ['images', 'productId']
+/** Images are shown as a picture, and the record that `productId` names as a card inside this one. */
+const notLines = ['images', 'productId']
 const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
 const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName + colon : '')
 
-/** The name of the choice that a record has stored: by its id, which may be a text or a number. */
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
@@ -55,17 +53,16 @@ function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) 
 
 export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined {
   const slot = slots[1]
-  if (!slot || isEmpty(slot.cnColName) || notDrawn.includes(slot.colname)) return undefined
+  if (!slot || isEmpty(slot.cnColName) || notLines.includes(slot.colname)) return undefined
   return { colname: slot.colname, label: labelOf(slot), text: String(record[slot.colname] ?? ''), wide: true }
 }
 
-/** The full card's lines, from the fifth slot on. */
 export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant): CardLine[] =>
   slots.slice(4).flatMap((slot) => {
     const value = record[slot.colname]
-    if (notDrawn.includes(slot.colname) || isEmpty(value)) return []
+    if (notLines.includes(slot.colname) || isEmpty(value)) return []
     const line = (text: string, wide: boolean, label = labelOf(slot)) => [{ colname: slot.colname, label, text, wide }]
-    if (isRow && slot.colname === 'log') return lastWord(value, slot.colname, fa)
+    if (isRow && slot.colname === 'log') return lastMessage(value, slot.colname, fa)
     const column = columnOf(fa, slot)
     const text = textIn(record, slot, fa, cardText(value, column))
     if (!text || (typeof value === 'object' && !Array.isArray(value))) return []
@@ -75,7 +72,7 @@ export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isRow 
     return line(text, (labelOf(slot) + text).length > 12)
   })
 
-function lastWord(log: Doc[], colname: string, fa: PageData): CardLine[] {
+function lastMessage(log: Doc[], colname: string, fa: PageData): CardLine[] {
   const word = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
   if (!word) return []
   const text = previewOf(word as LogItem)
@@ -85,7 +82,6 @@ function lastWord(log: Doc[], colname: string, fa: PageData): CardLine[] {
   ]
 }
 
-/** The marks at the end of the title, in their order. */
 export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant, badgeColour: string): Mark[] {
   const marks: Mark[] = []
   const [stateSlot, badgeSlot] = [slots[2], slots[3]]
@@ -114,8 +110,7 @@ function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): M
   return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
 }
 
-/** The lines of a small card inside another one: title and value of every slot that is filled. */
-export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[] =>
+export const miniCardLines = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[] =>
   slots.flatMap((slot) => {
     const value = record[slot.colname]
     if (slot.colname === 'images' || isEmpty(value) || typeof value === 'object') return []
@@ -123,11 +118,8 @@ export const pairsOf = (slots: CardSlot[], record: Doc, fa: PageData): CardLine[
     return [{ colname: slot.colname, label: `${slot.cnColName}:`, text, wide: false }]
   })
 
-/**
- * The lines of a record in the editor. Its own name stands before them if it refers to no other record, or to one that
- * the user may not see.
- */
-export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
+/** A line that names no record, or one that the user may not see, begins with its own name. */
+export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
     // the line's name is shown, and not also the id of the record that it refers to
@@ -142,7 +134,7 @@ export function textsOf(slots: CardSlot[], record: Doc, fa: PageData): CardLine[
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
-/** The layout of the record that a record refers to; undefined when only its id is known, or there is none. */
+/** How the card inside this one is laid out; undefined when there is none. */
 export function nestedSlots(record: Doc, fa: PageData, { trims }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record)?.page)
   if (!slots) return undefined

@@ -1,10 +1,8 @@
-/** In what the four record cards differ. */
+/** How the cards differ: a list shows records as `listCard`, with the others inside it, and a form as `listCardE`. */
 export interface Variant {
-  /** The card of the record to which this one refers; it stands inside this card. */
   nested: CardName
   /** The badge's colour, and that for tables whose lines take goods out of stock. */
   badge: [plain: string, minus: string]
-  /** The card is a row of a list, and shows all marks; the others stand inside a card or a form. */
   isRow?: boolean
   smallPicture: boolean
   /** When a nested card leaves out its icon, its badge and the later lines: "with lines" if the record has lines. */

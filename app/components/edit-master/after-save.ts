@@ -3,7 +3,7 @@ import { toNumber } from '#model/amount.ts'
 import { hasQuantities } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { radioDefault } from '#app/common/page/columns.ts'
+import { radioDefault } from '#app/common/record/default-mark.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
 /** Only one record can be the default. Resolves false when the one before kept its mark: the user has to save again. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { pageData } from './page.ts'
 import { da } from '#app/common/data/da.ts'
-import { getTable, radioDefault, setTable } from './columns.ts'
+import { getTable, setTable } from './column-settings.ts'
 import { setRows, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells, SheetState } from '#app/common/sheet/sheetRows.ts'
 
@@ -85,19 +85,6 @@ test.each([false, true])(
     da.staffData = ''
   },
 )
-
-test('only a record that is saved as the default takes the mark from the others', async () => {
-  const { fa } = sheet([column('main', 'radio'), column('other', 'radio')])
-  await radioDefault(fa, { _id: 'a', main: 0, other: '0' })
-  expect(call).not.toHaveBeenCalled()
-  call.mockResolvedValueOnce({})
-  await radioDefault(fa, { _id: 'a', main: 1, other: '0' })
-  expect(call.mock.lastCall![1]).toMatchObject({
-    M_action: 'MoRen',
-    matchObj: { _id: 'a', gid: 'G' },
-    contentObj: { main: 0 },
-  })
-})
 
 test('the next page of a sheet follows its used rows, and repeats none', async () => {
   const { state, grid } = sheet()

@@ -1,7 +1,7 @@
-/** The column settings that a company or a user has saved, and the mark of the default record. */
+/** The column settings that a company or a user has saved. */
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
-import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
+import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -16,7 +16,6 @@ import { request } from '#app/common/request/request.ts'
 
 const TABLE = 'Table'
 
-/** The list or sheet whose columns are set. */
 export interface ColumnHost {
   fa: PageData
 }
@@ -27,10 +26,12 @@ const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw false
   fa.dropId = { ...fa.dropId, ...ownerOf(fa) }
-  const reply = await ask({ M_action: 'ChaXun', matchObj: settingsOf(fa), projectObj: { tb_options: 1 } }).catch(() => {
-    toast('列配置加载失败！')
-    throw false
-  })
+  const reply = await askTable({ M_action: 'ChaXun', matchObj: settingsOf(fa), projectObj: { tb_options: 1 } }).catch(
+    () => {
+      toast('列配置加载失败！')
+      throw false
+    },
+  )
   const saved = reply.data?.data?.[0]?.tb_options
   if (saved?.columns) Object.assign(fa, { tb_options: saved, hiddenFromUser: [] })
   await hideWithheld(fa)
@@ -64,22 +65,24 @@ export async function setTable(
   const known = found.result ? (found.data as ZsgcData).data![0]!._id : ''
   if (action === 'ShanChu' && !known) return void toast('没有列配置记录!')
   if (!(await request())) return false
-  const saved = await ask(action === 'ShanChu' ? forget(fa, known) : keep(fa, known)).catch(() => undefined)
+  const saved = await askTable(action === 'ShanChu' ? deleteRequest(fa, known) : saveRequest(fa, known)).catch(
+    () => undefined,
+  )
   const { updated, affectedDocs, id } = saved?.data ?? {}
   if (!updated && !affectedDocs && !id) return false
   toast('操作成功!')
   return true
 }
 
-const ask = (datar: Omit<Datar, 'tbname'>) => call<ZsgcResult>('ZSGC', { tbname: TABLE, ...datar })
+const askTable = (datar: Omit<Datar, 'tbname'>) => call<ZsgcResult>('ZSGC', { tbname: TABLE, ...datar })
 
-function forget(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
+function deleteRequest(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
   // what the phone keeps of this page has the old columns
   removeStorage(da.routes.at(-1) ?? '')
   return { M_action: 'ShanChu', matchObj: { _id, ...ownerOf(fa) } }
 }
 
-function keep(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
+function saveRequest(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
   const { data: _rows, ...options } = fa.tb_options!
   const contentObj = {
     tb_options: { ...deepCopy(options), columns: options.columns.map((column) => forAll(fa, column)), data: [] },
@@ -97,15 +100,3 @@ const forAll = ({ hiddenFromUser }: PageData, column: Column) => ({
   ...deepCopy(column),
   ...(hiddenFromUser?.includes(column.id) && { hidden: false }),
 })
-
-/** If the record is marked as the default, takes the mark from the owner's other records. */
-export async function radioDefault(fa: PageData, record: Doc): Promise<unknown> {
-  const marks = fa.tb_options!.columns.filter(({ id, type }) => type === 'radio' && String(record[id]) === '1')
-  if (!marks.length) return { success: true, result: { code: 0, data: '', msg: '非 radio  无需设置默认' } }
-  return call('ZSGC', {
-    tbname: fa.tbname,
-    M_action: 'MoRen',
-    matchObj: { _id: record._id, ...ownerOf(fa) },
-    contentObj: Object.fromEntries(marks.map(({ id }) => [id, 0])),
-  })
-}
