@@ -5,7 +5,7 @@ import 'vant/es/style/base.css'
 import './app.css'
 import { emit, on } from './kit/bus.ts'
 import { repeatUntilAnswered } from './kit/cloud.ts'
-import { endSplash, onFrontAndBack, openPhone } from './kit/phone.ts'
+import { hideSplash, onFrontAndBack, openPhone } from './kit/phone.ts'
 import { handleBackKey } from './kit/back-key.ts'
 import { supportKeyboard } from './kit/keyboard.ts'
 import { askConsent, needsConsent } from './kit/consent.ts'
@@ -40,7 +40,7 @@ async function start() {
   ignoreSecondTaps()
   if (needsConsent()) {
     const { default: question } = await import('./components/first-consent/first-consent.vue')
-    endSplash()
+    hideSplash()
     await askConsent(question)
   }
   await Promise.all([openStorage(), openPhone()])
@@ -58,7 +58,7 @@ async function start() {
   launch(routes)
   await firstPage
   app.mount('#app')
-  endSplash()
+  hideSplash()
   // the pages of departments are loaded in advance, since most users open them next
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }

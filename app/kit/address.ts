@@ -1,13 +1,12 @@
 import { decoded } from '#model/decoded.ts'
 
-/** Page addresses: a route, and options as texts in their order. */
 export interface Address {
   /** Without slashes at its ends: "pages/tabbar/tabbar-5/group/List". */
   route: string
   options: Record<string, string>
 }
 
-/** Reads any address the app writes, also a query that begins with "&" or without "?". */
+/** Reads the address of a page, also if its query begins with "&" or without "?". */
 export function parseAddress(url: string): Address {
   const bare = url.replace(/^[^#]*#/, '')
   const end = bare.search(/[?&]/)

@@ -1,4 +1,4 @@
-/** A request without an answer after so many milliseconds probably got lost. By itself it fails only after a minute. */
+/** After so many milliseconds a request has probably got lost. By itself it would fail only after a minute. */
 const LOST = 6_000
 
 /** Sends a request again if the first one seems lost, and takes the first answer. It must do no harm twice. */

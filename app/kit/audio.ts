@@ -1,33 +1,32 @@
-/** Plays short notices, voice messages, and the silent track that keeps the app running behind others. */
+/** Plays notices, voice messages, and the silent track that keeps the app running in the background. */
 import { askPhone, system } from './bridge.ts'
 
 export interface Player {
   play: (address: string) => void
 }
 
-/** How many voice messages are being played or recorded just now. */
-let own = 0
+let voices = 0
 
-/** With "ambient" an iPhone lets the user's own music go on, but gives no microphone: voice messages need "auto". */
+/** With "ambient" an iPhone lets the user's own music play on, but gives no microphone: voice messages need "auto". */
 function shareSound() {
   const { audioSession } = navigator as { audioSession?: { type: string } }
-  if (audioSession) audioSession.type = own ? 'auto' : 'ambient'
+  if (audioSession) audioSession.type = voices ? 'auto' : 'ambient'
 }
 
-/** To be called before a voice message is played or recorded. Returns the function to call at its end. */
+/** For the time in which a voice message is played or recorded. Returns the function that ends it. */
 export function startVoiceMode() {
-  own++
+  voices++
   shareSound()
   let isOver = false
   return () => {
     if (isOver) return
     isOver = true
-    own--
+    voices--
     shareSound()
   }
 }
 
-/** A new sound takes the place of the one that plays. If the browser refuses to play one, nothing sounds. */
+/** A new sound replaces the one that plays. Browsers may refuse to play any: then the user hears none. */
 export function shortSounds(): Player {
   let player: HTMLAudioElement | undefined
   return {
@@ -39,12 +38,12 @@ export function shortSounds(): Player {
   }
 }
 
-/** Plays one recording at a time. `over` is called when it ends or is stopped, `failed` when its file does not come. */
+/** `over` is called when the recording ends or is stopped, `failed` when its file does not come. */
 export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
-  let giveBack = () => {}
+  let endVoiceMode = () => {}
   const end = () => {
-    giveBack()
+    endVoiceMode()
     over()
   }
   player.onended = end
@@ -55,8 +54,8 @@ export function recordingPlayer(over: () => void, failed: () => void) {
   return {
     isIdle: () => player.paused,
     play(address: string) {
-      giveBack()
-      giveBack = startVoiceMode()
+      endVoiceMode()
+      endVoiceMode = startVoiceMode()
       player.src = address
       player.play().catch(end)
     },
@@ -69,7 +68,7 @@ export function recordingPlayer(over: () => void, failed: () => void) {
 
 export interface Background {
   ended: () => void
-  /** The track has broken off, or waits for data in the middle. */
+  /** The track has stopped in the middle, or waits for data. */
   troubled: () => void
 }
 
@@ -101,5 +100,5 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
   }
 }
 
-/** Android silences a page behind other apps. So the phone itself repeats the track, from when the app is in front. */
+/** Android silences a page in the background. So the phone itself repeats the track, once the app is in front. */
 const playOn = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)

@@ -1,4 +1,4 @@
-/** The back key of an Android phone does what a browser's does. On the first page it leaves the app. */
+/** On Android the back key of the phone works like that of a browser. On the first page it leaves the app. */
 import { askPhone, onPhone, system } from './bridge.ts'
 import { hasPopup } from './popups.ts'
 import { depth } from './stack.ts'
@@ -7,7 +7,7 @@ export function handleBackKey() {
   if (system !== 'android') return
   onPhone('App', 'backButton', () => {
     if (depth()) history.back()
-    // popups close when the browser goes back. On the first page it cannot: the app only tells them that it did
+    // popups close when the browser goes back, which it cannot do on the first page: the app only tells them so
     else if (hasPopup()) dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
     else void askPhone('App', 'minimizeApp')
   })

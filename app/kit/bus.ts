@@ -1,15 +1,14 @@
-/** App-wide events: synchronous, in the order of registration, one payload by reference. */
-type Heard = (payload: any) => void
+/** Events for the whole app. Handlers run at once, in the order in which they were added, with the same object. */
+type Handler = (payload: any) => void
 
-const heard = new Map<string, Heard[]>()
+const handlers = new Map<string, Handler[]>()
 
-/** The returned function ends the listening. */
-export function on(event: string, handler: Heard): () => void {
-  heard.set(event, [...(heard.get(event) ?? []), handler])
+export function on(event: string, handler: Handler): () => void {
+  handlers.set(event, [...(handlers.get(event) ?? []), handler])
   return () => off(event, handler)
 }
 
-export function once(event: string, handler: Heard): () => void {
+export function once(event: string, handler: Handler): () => void {
   const stop = on(event, (payload) => {
     stop()
     handler(payload)
@@ -17,13 +16,13 @@ export function once(event: string, handler: Heard): () => void {
   return stop
 }
 
-/** Without a handler all listeners of the event are removed. */
-export function off(event: string, handler?: Heard) {
-  const left = handler ? (heard.get(event) ?? []).filter((one) => one !== handler) : []
-  if (left.length) heard.set(event, left)
-  else heard.delete(event)
+/** Without `handler` all handlers of the event are removed. */
+export function off(event: string, handler?: Handler) {
+  const left = handler ? (handlers.get(event) ?? []).filter((one) => one !== handler) : []
+  if (left.length) handlers.set(event, left)
+  else handlers.delete(event)
 }
 
 export function emit(event: string, payload?: unknown) {
-  for (const handler of heard.get(event) ?? []) handler(payload)
+  for (const handler of handlers.get(event) ?? []) handler(payload)
 }

@@ -1,6 +1,6 @@
 export type Pen = CanvasRenderingContext2D
 
-/** Loads a picture to draw on a canvas. Fails if it comes from another server that does not allow this. */
+/** Fails if the picture comes from another server that does not allow it to be drawn. */
 export async function loadPicture(address: string): Promise<HTMLImageElement> {
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src: address })
   await picture.decode()

@@ -1,7 +1,7 @@
-/** Fetches a whole file, however slow the network is. It fails, with the message `failure`, if nothing more arrives. */
+/** Loads a whole file, however slow the network is. It fails only when no more data arrives. */
 import { CloudError, noteServerLost } from './cloud.ts'
 
-/** So many milliseconds may pass without data: a phone that changes between two networks needs less. */
+/** A phone that changes between two networks is silent for less than this. */
 const SILENCE = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {

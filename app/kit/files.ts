@@ -1,4 +1,4 @@
-/** Files between the phone and the server: chosen, uploaded with their progress, downloaded, saved. */
+/** Files that the user chooses and uploads, downloads, opens and saves. */
 import { FILES } from '#model/files.ts'
 import { showQuestion } from './question.ts'
 import { system } from './bridge.ts'
@@ -7,12 +7,11 @@ import { CloudError, identityHeaders } from './cloud.ts'
 import { onServer } from './server.ts'
 import { fetchWhole } from './fetch-whole.ts'
 
-/** An upload of which nothing has moved for so many milliseconds has failed. */
-const SILENCE = 60_000
+const STALLED_AFTER = 60_000
 
 export type Source = 'album' | 'camera'
 
-/** Opens the phone's file chooser, which browsers allow only right after a tap. No files if the user cancels. */
+/** Browsers open the file chooser only right after a tap. There are no files if the user cancels. */
 export const chooseFiles = ({ several = true, accept = '' } = {}) => choose({ multiple: several, accept })
 
 export async function choosePictures({ several = true, sources = ['album', 'camera'] as Source[] } = {}) {
@@ -39,7 +38,7 @@ function choose(settings: { multiple: boolean; accept: string }, fromCamera = fa
   })
 }
 
-/** Resolves the file's address on the server. `progress` gets the part that has arrived, from 0 to 1. */
+/** Resolves the address on the server. `progress` gets the part that has arrived, from 0 to 1. */
 export function upload(file: Blob, name: string, progress: (part: number) => void = () => {}): Promise<string> {
   const request = new XMLHttpRequest()
   request.open('POST', onServer(`${FILES}?name=${encodeURIComponent(name)}`))
@@ -47,10 +46,10 @@ export function upload(file: Blob, name: string, progress: (part: number) => voi
   request.setRequestHeader('content-type', 'application/octet-stream')
   return new Promise((resolve, reject) => {
     const failed = () => reject(new CloudError('连接失败，请检查网络！', 0))
-    let silence = setTimeout(() => request.abort(), SILENCE)
+    let silence = setTimeout(() => request.abort(), STALLED_AFTER)
     request.upload.addEventListener('progress', ({ loaded, total }) => {
       clearTimeout(silence)
-      silence = setTimeout(() => request.abort(), SILENCE)
+      silence = setTimeout(() => request.abort(), STALLED_AFTER)
       if (total) progress(loaded / total)
     })
     request.addEventListener('error', failed)
@@ -76,43 +75,43 @@ function readReply(text: string): { path?: string; msg?: string } {
 
 export const download = (address: string): Promise<Blob> => fetchWhole(address, '下载失败，请检查网络！')
 
-/** The phone opens the file; a browser puts it among its downloads. */
+/** A browser cannot open the file: it saves it among the downloads. */
 export async function openFile(file: Blob, name: string) {
   if (system) await (await import('./phone-files.ts')).open(file, name)
-  else putDown(file, name)
+  else saveByBrowser(file, name)
 }
 
-/** Puts a file among the phone's documents. Resolves a function that opens it; in a browser that does nothing. */
+/** Saves a file among the documents of the phone, and resolves a function that opens it. A browser cannot open it. */
 export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
   if (system) return (await import('./phone-files.ts')).save(file, folders, name)
-  putDown(file, name)
+  saveByBrowser(file, name)
   return async () => {}
 }
 
-/** Puts a picture into the phone's album. False if the user closes the sheet in which iOS asks him where to put it. */
+/** Saves a picture in the album. False if the user closes the sheet in which iOS asks him for the place. */
 export async function savePicture(picture: File): Promise<boolean> {
   if (system) return (await import('./phone-files.ts')).savePicture(picture)
-  putDown(picture, picture.name)
+  saveByBrowser(picture, picture.name)
   return true
 }
 
-function putDown(file: Blob, name: string) {
+function saveByBrowser(file: Blob, name: string) {
   const address = URL.createObjectURL(file)
   const link = Object.assign(document.createElement('a'), { href: address, download: name })
   link.click()
-  // the phone may take its time to fetch it
-  setTimeout(() => URL.revokeObjectURL(address), SILENCE)
+  // the browser may still be writing the file
+  setTimeout(() => URL.revokeObjectURL(address), STALLED_AFTER)
 }
 
-/** An address by which the page can show a picture that is still a file. `forget` frees the memory. */
+/** An address by which the page can show a picture that is not uploaded yet. `forget` frees the memory. */
 export function addressOf(picture: Blob | string) {
   if (typeof picture === 'string') return { address: picture, forget() {} }
   const address = URL.createObjectURL(picture)
   return { address, forget: () => URL.revokeObjectURL(address) }
 }
 
-/** Whether the address leads to a file on this phone, and not on the server. It is void once the app is closed. */
+/** True for a file that is only on this phone. Its address is lost when the app is closed. */
 export const isLocal = (address: string) => address.startsWith('blob:')
 
-/** The address with the server's name, by which other apps find the file, too. */
+/** With the name of the server, so that other apps can load the file. */
 export const fullAddress = (address: string) => new URL(onServer(address), location.origin).href

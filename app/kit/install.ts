@@ -1,4 +1,4 @@
-/** Gives components `$life` and `$page`, and pages the hooks below. If a page and its template have one, both run. */
+/** Gives components `$life` and `$page`, and pages the hooks below. If a page and its template have the same, both run. */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'
@@ -19,7 +19,6 @@ export const PAGE_HOOKS = [
 
 declare module 'vue' {
   interface ComponentCustomOptions {
-    /** The options of the page's address, in their order. */
     onLoad?: (options: Record<string, string>) => void
     onShow?: () => void
     onReady?: () => void
@@ -27,17 +26,15 @@ declare module 'vue' {
     onPullDownRefresh?: () => void
     onReachBottom?: () => void
     onPageScroll?: (place: { scrollTop: number }) => void
-    /** The user presses the back key of his phone or browser. True: the page stays, and itself does what follows. */
+    /** The user presses the back key of his phone or browser. True if the page stays, and does itself what follows. */
     onBackPress?: () => boolean | void
-    /** Finds out whether the last save was stored, before the user is asked about his work. */
+    /** Finds out whether the last save was stored, before the user is asked about unsaved work. */
     finishesSave?: () => Promise<unknown> | undefined
-    /** Whether closing the page would lose what the user has typed. A text replaces the usual words of the question. */
+    /** Whether the user would lose what he has typed. A text replaces the usual words of the question. */
     hasUnsaved?: () => boolean | string
-    /** The user has agreed to lose what he has typed. */
     dropsUnsaved?: () => void
   }
   interface ComponentCustomProperties {
-    /** Timers, listeners and waits that end with this component. */
     $life: Life
     $page: PageHandle
   }

@@ -1,4 +1,4 @@
-/** Timers, listeners and waits that end with their page or component, which has them as `this.$life`. */
+/** `this.$life` of each page and component: timers, listeners and waits that end with it. */
 import { on, once } from './bus.ts'
 
 export class Life {
@@ -35,12 +35,12 @@ export class Life {
     )
   }
 
-  /** Resolves with the event's next payload, but not after the component has ended. */
+  /** Never resolves if the component ends before the event. */
   next(event: string): Promise<any> {
     return new Promise((resolve) => this.once(event, resolve))
   }
 
-  /** Runs when the component ends, or at once if it has ended already. */
+  /** Runs at once if the component has ended already. */
   onEnd(ending: () => void) {
     if (this.ended) ending()
     else this.track(() => ending)
@@ -67,7 +67,7 @@ export class Life {
   }
 }
 
-/** Does the work after `ms` milliseconds, also if the page has been closed by then. */
+/** Unlike `$life.later`, this does its work also if the page has been closed. */
 export function later(ms: number, work: () => void) {
   const timer = setTimeout(work, ms)
   return () => clearTimeout(timer)

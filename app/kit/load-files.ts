@@ -1,19 +1,14 @@
-/**
- * Loads the built app's own files when they are needed. A browser never asks twice for a script that it could not load.
- * So the files are fetched first, which can be repeated, and the browser takes the script from its cache.
- */
+/** Fetches the files of a page before `import()`: a browser never asks twice for a script that it could not load. */
 import { fetchWhole } from './fetch-whole.ts'
 
-/** The milliseconds before the second and the third try: often just one request got lost, and not the network. */
-const AGAIN = [300, 2000]
+const RETRY_AFTER = [300, 2000]
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** What has been fetched, by its address. */
-const files = new Map<string, Promise<unknown>>()
+const fetched = new Map<string, Promise<unknown>>()
 
-/** The page itself names some files, and the browser has loaded them with it. */
-const isThere = (address: string) =>
+/** The page itself names some files: the browser has loaded them with it. */
+const isInPage = (address: string) =>
   [...document.querySelectorAll<HTMLLinkElement | HTMLScriptElement>('link[href], script[src]')].some(
     (one) => ('src' in one ? one.src : one.href) === address,
   )
@@ -24,18 +19,18 @@ export async function loadFiles<Module>(use: () => Promise<Module>, names: strin
   return use()
 }
 
-/** A failed fetch is forgotten, so that the next page that needs the file tries again. */
+/** A failed fetch is forgotten, so that the next page that needs the file can try again. */
 function fetchOnce(address: string): Promise<unknown> {
-  const known = files.get(address)
+  const known = fetched.get(address)
   if (known) return known
-  const file = isThere(address) ? Promise.resolve() : fetchFile(address)
-  files.set(address, file)
-  file.catch(() => files.delete(address))
+  const file = isInPage(address) ? Promise.resolve() : fetchFile(address)
+  fetched.set(address, file)
+  file.catch(() => fetched.delete(address))
   return file
 }
 
 async function fetchFile(address: string) {
-  for (const wait of [...AGAIN, undefined]) {
+  for (const wait of [...RETRY_AFTER, undefined]) {
     try {
       await fetchWhole(address, '加载失败，请检查网络！')
       break

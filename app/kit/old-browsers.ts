@@ -1,4 +1,4 @@
-/** Adds functions that browsers of 2020 lack: customers open shared pages on old phones, too. To be imported first. */
+/** Adds functions that browsers of 2020 lack: customers open shared pages on old phones. Must be imported first. */
 
 function lacking(on: object, members: Record<string, (...args: any[]) => unknown>) {
   for (const [name, value] of Object.entries(members))

@@ -1,13 +1,13 @@
 import type { Life } from './life.ts'
 
-/** Work that waits until the user stops typing, such as sums. A save starts it at once, and waits for its end. */
+/** Work that waits while the user types, such as adding up an order. A save starts it at once, and awaits it. */
 export class Pending {
   private readonly waiting = new Map<string | symbol, () => void>()
   private readonly running = new Set<Promise<unknown>>()
 
   constructor(private readonly life: Life) {}
 
-  /** Does the work after `ms` milliseconds. If work of the same name waits already, this one is dropped. */
+  /** If work of the same name waits already, this one is dropped. */
   later(ms: number, work: () => unknown, name: string | symbol = Symbol('work')) {
     if (this.waiting.has(name)) return
     const start = () => {
@@ -19,11 +19,11 @@ export class Pending {
     this.waiting.set(name, start)
   }
 
-  hurry() {
+  startNow() {
     for (const start of [...this.waiting.values()]) start()
   }
 
-  /** Lets `finish` wait for work that is running already. */
+  /** For work that has begun, and for which a save has to wait. */
   run(work: unknown) {
     if (!(work instanceof Promise)) return
     this.running.add(work)
@@ -31,10 +31,10 @@ export class Pending {
     work.then(done, done)
   }
 
-  /** Starts all that waits, and resolves when it is done. That includes work that is added meanwhile. */
+  /** Starts all work, and resolves when it is done, together with work that is added meanwhile. */
   async finish() {
     while (this.waiting.size || this.running.size) {
-      this.hurry()
+      this.startNow()
       await Promise.allSettled(this.running)
     }
   }

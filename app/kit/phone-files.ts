@@ -1,20 +1,20 @@
-/** Writes, opens and shares files in the app for Android and iOS. The phone takes them as texts, piece by piece. */
+/** Writes, opens and shares files on Android and iOS. The phone takes them only as texts, piece by piece. */
 import { askPhone, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
 
-/** Phones take names of 255 bytes, which is enough for so many Chinese letters. */
-const LONGEST = 80
+/** Phones take names of 255 bytes: enough for so many Chinese letters. */
+const LONGEST_NAME = 80
 
-/** Signs that phones refuse in names become wide ones (? to ？). A long name keeps its end, with the file's type. */
-const takenName = (name: string) =>
+/** Signs that phones refuse become wide ones (? to ？). A long name loses its beginning, not the type at its end. */
+const nameForPhone = (name: string) =>
   name
     .replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))
-    .slice(-LONGEST)
+    .slice(-LONGEST_NAME)
     .replace(/^\.+/, '')
 
 async function write(file: Blob, names: string[], directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
-  const path = names.map(takenName).join('/')
+  const path = names.map(nameForPhone).join('/')
   const put = async (at: number) =>
     askPhone('Filesystem', at ? 'appendFile' : 'writeFile', {
       path,
@@ -35,7 +35,7 @@ const textOf = (piece: Blob) =>
     reader.readAsDataURL(piece)
   })
 
-/** On iOS the user opens a file from the sharing sheet. If he closes that, nothing has failed. */
+/** iOS opens files from its sharing sheet. If the user closes that, nothing has failed. */
 const openAt = async (uri: string) => (system === 'android' ? askPhone('Phone', 'open', { uri }) : share(uri))
 
 const share = (uri: string): Promise<boolean> =>
@@ -44,11 +44,11 @@ const share = (uri: string): Promise<boolean> =>
     () => false,
   )
 
-/** Users have named these files. In a folder of their own they cannot overwrite files of the app. */
-const passOn = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
+/** In a folder of their own these files cannot overwrite files of the app: users have named them. */
+const writeForOtherApps = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
 
 export async function open(file: Blob, name: string) {
-  await openAt(await passOn(file, name))
+  await openAt(await writeForOtherApps(file, name))
 }
 
 export async function save(file: Blob, folders: string[], name: string) {
@@ -56,11 +56,11 @@ export async function save(file: Blob, folders: string[], name: string) {
   return () => openAt(uri)
 }
 
-export const sharePicture = async (picture: File) => share(await passOn(picture, picture.name))
+export const sharePicture = async (picture: File) => share(await writeForOtherApps(picture, picture.name))
 
 export async function savePicture(picture: File): Promise<boolean> {
   if (system !== 'android') return sharePicture(picture)
-  const uri = await passOn(picture, picture.name)
+  const uri = await writeForOtherApps(picture, picture.name)
   await askPhone('Phone', 'saveToAlbum', { uri, name: picture.name, type: picture.type })
   return true
 }

@@ -1,11 +1,9 @@
-/** `v-press` calls a function at a long press, a right click and the menu key. With `.touch` the mouse does nothing. */
+/** `v-press` calls a function after a long press, a right click or the menu key. With `.touch` the mouse does nothing. */
 import type { Directive } from 'vue'
 
 const LONG_PRESS = 500
-/** A finger that has moved farther scrolls. */
-const STILL = 10
-/** When the user lifts his finger, the browser reports a tap within so many milliseconds. */
-const AT_ONCE = 50
+const SCROLLS_AFTER = 10
+const TAP_FOLLOWS_WITHIN = 50
 
 type Handler = () => void
 const handlers = new WeakMap<HTMLElement, Handler>()
@@ -21,10 +19,10 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       clearTimeout(timer)
       start.at = Infinity
     }
-    const rested = (isLifted = false) => {
+    const pressedLong = (isLifted = false) => {
       stop()
       const handler = handlers.get(element)
-      // an element that is gone does not hear when the finger is lifted, and would make the app ignore the next tap
+      // an element that has gone does not notice the lifted finger, and the app would ignore the next tap
       if (!handler) return
       ignoreRelease(isLifted)
       handler()
@@ -34,14 +32,14 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
       if (button !== 0 || (modifiers.touch && pointerType === 'mouse')) return
       stop()
       start = { x: clientX, y: clientY, at: timeStamp }
-      timer = setTimeout(rested, LONG_PRESS)
+      timer = setTimeout(pressedLong, LONG_PRESS)
     })
-    // a busy phone may report the touch and its end at once, before the timer has run
+    // a busy phone may report the touch and its end together, before the timer has run
     element.addEventListener('pointerup', ({ timeStamp }) => {
-      if (timeStamp - start.at >= LONG_PRESS) rested(true)
+      if (timeStamp - start.at >= LONG_PRESS) pressedLong(true)
     })
     element.addEventListener('pointermove', ({ clientX, clientY }) => {
-      if (Math.hypot(clientX - start.x, clientY - start.y) > STILL) stop()
+      if (Math.hypot(clientX - start.x, clientY - start.y) > SCROLLS_AFTER) stop()
     })
     for (const end of ['pointerup', 'pointercancel', 'pointerleave']) element.addEventListener(end, stop)
     element.addEventListener('keydown', (event) => {
@@ -53,7 +51,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
     element.addEventListener('contextmenu', (event) => {
       // the browser's own menu would cover ours
       event.preventDefault()
-      // a resting finger brings this event, too; on a mouse with a single button Ctrl makes it the right one
+      // a long press brings this event, too; a mouse with one button makes a right click with Ctrl
       if (modifiers.touch || !(event.button === 2 || event.ctrlKey)) return
       stop()
       handlers.get(element)?.()
@@ -67,7 +65,7 @@ export const press: Directive<HTMLElement, Handler, 'touch'> = {
   },
 }
 
-/** When the user lifts the resting finger, the browser reports a tap, on whatever is there by then. It is ignored. */
+/** When the user lifts his finger after a long press, the browser reports a tap on what is there by then. */
 function ignoreRelease(isLifted: boolean) {
   const ending = new AbortController()
   const once = { capture: true, signal: ending.signal }
@@ -76,7 +74,7 @@ function ignoreRelease(isLifted: boolean) {
     event.preventDefault()
     ending.abort()
   }
-  const end = () => void setTimeout(() => ending.abort(), AT_ONCE)
+  const end = () => void setTimeout(() => ending.abort(), TAP_FOLLOWS_WITHIN)
   addEventListener('click', ignore, once)
   if (isLifted) end()
   else for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, once)

@@ -1,4 +1,4 @@
-/** Passes on what the microphone hears. The build does not translate this file: old phones must understand it. */
+/** Sends the sound of the microphone to the writer. The build does not translate this file: old phones must read it. */
 /* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 

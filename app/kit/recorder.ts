@@ -1,4 +1,4 @@
-/** Records speech as mp3. The sound goes from the microphone straight to a worker, which writes the file. */
+/** Records voice messages as mp3. The sound goes from the microphone to a worker, which writes the file meanwhile. */
 import { startVoiceMode } from './audio.ts'
 import capture from './recorder.capture.js?url&no-inline'
 import Writer from './recorder.writer.ts?worker'
@@ -6,14 +6,12 @@ import writing from './recorder.writer.ts?worker&url'
 
 export interface RecorderReports {
   started: () => void
-  /** Gets no recording if the user has stopped before the microphone was open. */
+  /** There is no recording if the user stops before the microphone is open. */
   stopped: (recording?: File) => void
-  /** The reason is for the user. */
   failed: (reason: string) => void
 }
 
 export interface Recorder {
-  /** Asks the user for his microphone the first time. */
   start: () => void
   stop: () => void
 }
@@ -23,7 +21,7 @@ interface Recording {
 }
 
 export function voiceRecorder(reports: RecorderReports): Recorder {
-  /** Counts starts and stops: a microphone that opens after the user has stopped is closed again. */
+  /** Counts starts and stops, to close a microphone that opens only after the user has stopped. */
   let turn = 0
   let running: Recording | undefined
   // fetched before the user starts: in a slow network his first words would be lost
@@ -61,9 +59,9 @@ const reasons: Record<string, string> = {
 
 async function record(): Promise<Recording> {
   if (!navigator.mediaDevices) throw Object.assign(new Error(), { name: 'InsecureError' })
-  const giveBack = startVoiceMode()
+  const endVoiceMode = startVoiceMode()
   const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } }).catch((error) => {
-    giveBack()
+    endVoiceMode()
     throw error
   })
   const context = new AudioContext()
@@ -73,7 +71,7 @@ async function record(): Promise<Recording> {
   const close = () => {
     for (const track of sound.getTracks()) track.stop()
     void context.close()
-    giveBack()
+    endVoiceMode()
     writer.terminate()
   }
   try {

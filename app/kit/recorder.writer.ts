@@ -1,7 +1,6 @@
-/** Writes sound as mp3 while it comes. */
 import { Mp3Encoder } from '@breezystack/lamejs'
 
-/** Enough for speech: a minute takes a third of a megabyte. */
+/** Enough for speech: a minute is a third of a megabyte. */
 const KILOBITS = 48
 
 onmessage = ({ data: { rate, sound } }: MessageEvent<{ rate: number; sound: MessagePort }>) => {

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** The layout's unit is `rpx`: 750 are as wide as the screen, or as a usual phone if the screen is wider than this. */
+/** Lengths in styles are in `rpx`: 750 fill the width of a phone. A wide screen has them as long as a usual phone. */
 const WIDEST = 960
 const USUAL_WIDTH = 375
 
@@ -15,14 +15,14 @@ export function fitScreenWidth() {
   addEventListener('resize', measure)
 }
 
-/** A length in `rpx`, for computed styles. Style sheets write `30rpx`. */
+/** For styles in code. Style sheets write `30rpx`. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
-/** A length in `rpx` as pixels, for drawings. It changes when the user turns the phone. */
+/** For drawings. The result changes when the user turns the phone. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
-/** How wide a Chinese letter is in this element: wider if the user has set larger type, and 0 if it is hidden. */
-export function letterIn(host: HTMLElement) {
+/** In pixels, for a Chinese letter: more if the user has set larger type, and 0 if the element is hidden. */
+export function letterWidthIn(host: HTMLElement) {
   host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
   const probe = host.lastElementChild!
   const { width } = probe.getBoundingClientRect()
@@ -32,11 +32,10 @@ export function letterIn(host: HTMLElement) {
 
 export const pageAddress = () => location.hash
 
-/** The settings that the server has written into the page. */
-export function readSettings(): Record<string, unknown> {
+export function settingsInPage(): Record<string, unknown> {
   const text = document.getElementById('settings')?.textContent
   return text ? JSON.parse(text) : {}
 }
 
-/** The app could not start. `index.html` tells the user and tries again, since no part of the app may have come. */
+/** `index.html` tells the user that the app could not start, and tries again: perhaps no part of the app has come. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

@@ -1,9 +1,9 @@
-/** The server's address. A web app has come from there; an app for Android or iOS ("packed") has it in its page. */
+/** The address of the server. The packed app for Android and iOS has it in its page; a web app has come from there. */
 const named = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="server"]')
 const server = (named?.content ?? '').replace(/\/+$/, '')
 
-/** Whether this is the app for Android or iOS. Its page has no settings from the server, which the app must ask for. */
+/** The packed app must ask the server for its settings; a web app has them in its page. */
 export const isPacked = server !== ''
 
-/** The address by which this app reaches a path of the server. Records store the path, which works for every app. */
+/** Records store only the path of a file, which every app can use with its own address of the server. */
 export const onServer = (path: string) => (/^\/(?!\/)/.test(path) ? server + path : path)

@@ -1,37 +1,36 @@
-/** Makes pictures small enough to send, and of a type that every phone can show. */
+/** Makes pictures that the user sends small enough, and of a type that every phone can show. */
 
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
 const LONGEST_SIDE = 2048
-/** Pictures with fewer bytes are sent as they are, unless they are too wide or high. */
-const SMALL = 500_000
+const SMALL_FILE = 500_000
 const QUALITY = 0.82
 
 const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': 'png', 'image/gif': 'gif' }
 
 let last: Promise<unknown> = Promise.resolve()
 
-/** Works one by one: several large photos at once freeze a phone. A gif, or what can't be read, stays as it is. */
+/** One after the other: several large photos at once freeze a phone. A gif, or what cannot be read, stays as it is. */
 export function shrink(file: File): Promise<File> {
-  const smaller = last.then(() => made(file)).catch(() => file)
+  const smaller = last.then(() => shrinkOne(file)).catch(() => file)
   last = smaller
   return smaller
 }
 
-async function made(file: File): Promise<File> {
-  if (file.type === 'image/gif') return named(file, file.name)
+async function shrinkOne(file: File): Promise<File> {
+  if (file.type === 'image/gif') return withFittingName(file, file.name)
   const picture = await read(file)
   if (!picture) return file
   const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
   const isKept = file.type in extensions
-  if (isKept && scale === 1 && file.size <= SMALL) return named(file, file.name)
+  if (isKept && scale === 1 && file.size <= SMALL_FILE) return withFittingName(file, file.name)
   const canvas = drawn(picture, picture.width * scale, picture.height * scale)
   const type = isKept ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
   picture.close()
   const smaller = await pictureOf(canvas, type, file.name)
-  return isKept && smaller.size >= file.size ? named(file, file.name) : smaller
+  return isKept && smaller.size >= file.size ? withFittingName(file, file.name) : smaller
 }
 
-/** Undefined if the browser cannot read the picture: iOS before 15 reads none. */
+/** Undefined if the browser cannot read the picture, as iOS before 15. */
 const read = async (file: File) =>
   typeof createImageBitmap === 'function' ? createImageBitmap(file).catch(() => undefined) : undefined
 
@@ -44,26 +43,26 @@ function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasE
   return canvas
 }
 
-/** A copy of so many pixels in width and height is enough to find out whether a picture has transparent parts. */
-const SAMPLE = 64
+/** A small copy is enough to find out whether a picture has transparent parts. */
+const SAMPLE_SIDE = 64
 
 const isSeeThrough = (picture: ImageBitmap) =>
-  drawn(picture, SAMPLE, SAMPLE)
+  drawn(picture, SAMPLE_SIDE, SAMPLE_SIDE)
     .getContext('2d')!
-    .getImageData(0, 0, SAMPLE, SAMPLE)
+    .getImageData(0, 0, SAMPLE_SIDE, SAMPLE_SIDE)
     .data.some((value, at) => at % 4 === 3 && value < 255)
 
 export const pictureOf = (canvas: HTMLCanvasElement, type: string, name: string) =>
   new Promise<File>((resolve, reject) =>
     canvas.toBlob(
-      (blob) => (blob ? resolve(named(blob, name)) : reject(new Error('the picture could not be written'))),
+      (blob) => (blob ? resolve(withFittingName(blob, name)) : reject(new Error('the picture could not be written'))),
       type,
       QUALITY,
     ),
   )
 
-/** A picture's name ends as its type says, in small letters or in capitals. Other programs do not know "Jpg". */
-function named(picture: Blob, name: string): File {
+/** Other programs do not know the ending "Jpg": it must be all in small letters, or all in capitals. */
+function withFittingName(picture: Blob, name: string): File {
   const extension = `.${extensions[picture.type]}`
   const isRight = [extension, extension.toUpperCase()].some((ending) => name.endsWith(ending))
   return new File([picture], isRight ? name : name.replace(/\.[^.]*$/, '') + extension, { type: picture.type })

@@ -1,9 +1,9 @@
-/** A connection on which the server, too, can speak first. */
+/** A lasting connection, over which the server reports news, such as chat messages. */
 import { later } from './life.ts'
 import { onServer } from './server.ts'
 
-/** After so many milliseconds without an answer the app gives up connecting; a browser would wait for minutes. */
-const SILENCE = 15_000
+/** A browser would go on trying to connect for minutes. */
+const GIVE_UP_AFTER = 15_000
 
 export interface Reports {
   open: () => void
@@ -15,11 +15,10 @@ export interface Reports {
 export interface Socket {
   /** Fails if the connection is not open. */
   send: (text: string) => Promise<void>
-  /** After this nothing is reported. */
   close: () => void
 }
 
-/** `address` may be a path on our own server. `protocol` tells it which device this is. Throws for a wrong address. */
+/** `address` may be a path on our own server; a wrong one throws. `protocol` tells the server which device this is. */
 export function connect(address: string, protocol: string, reports: Reports): Socket {
   const url = new URL(onServer(address), location.href)
   url.protocol = url.protocol.replace(/^http/, 'ws')
@@ -28,7 +27,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   socket.onerror = reports.error
   socket.onclose = reports.close
   socket.onmessage = ({ data }) => reports.message(String(data))
-  later(SILENCE, () => socket.readyState === WebSocket.CONNECTING && socket.close())
+  later(GIVE_UP_AFTER, () => socket.readyState === WebSocket.CONNECTING && socket.close())
   return {
     async send(text) {
       if (socket.readyState !== WebSocket.OPEN) throw new Error('the connection is not open')
@@ -41,7 +40,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   }
 }
 
-/** The browser sends the protocol in a header, which allows few signs: the others in a device's name are encoded. */
+/** The protocol travels in a header, which allows few signs: the others in the name of a device are encoded. */
 const headerText = (text: string) =>
   encodeURIComponent(text)
     .replaceAll('%7C', '|')

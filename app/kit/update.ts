@@ -1,9 +1,9 @@
-/** Installs a newer version of the Android app. The phone fetches the package, and refuses that of any other app. */
+/** Installs a newer version of the Android app. The phone downloads the package, and refuses one of another app. */
 import { askPhone, onPhone } from './bridge.ts'
 import { fullAddress } from './files.ts'
 
 export interface Installation {
-  /** Resolves when the phone's installer takes over, or when the user stops the download. The error is for the user. */
+  /** Resolves when the phone starts to install, or when the user stops the download. The error is for the user. */
   done: Promise<void>
   stop: () => void
 }
@@ -11,11 +11,10 @@ export interface Installation {
 const STOPPED = 'STOPPED'
 const reasons: Record<string, string> = { FOREIGN: '安装包不是本应用的，没有安装' }
 
-/** `progress` gets how many per cent have arrived. */
 export function installPackage(address: string, progress: (percent: number) => void): Installation {
   const stopHearing = onPhone('Update', 'progress', ({ percent }) => progress(percent))
   let stop = () => {}
-  // a phone without a network reports it only after a long silence
+  // without a network the phone reports the end only after a long time
   const stopped = new Promise<void>((resolve) => (stop = resolve))
   const failed = ({ code }: { code: string }) => {
     if (code !== STOPPED) throw new Error(reasons[code] ?? '下载失败，请检查网络！')

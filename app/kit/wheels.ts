@@ -1,4 +1,4 @@
-/** The wheels of pickers turn only under a finger. Here a mouse turns them, too, and the user can type a date. */
+/** The wheels of date and choice pickers turn only under a finger. Here a mouse turns them, too, and digits choose. */
 import { toast } from './dialogs.ts'
 import { focusOn } from './popups.ts'
 
@@ -7,11 +7,13 @@ const wheelOf = (target: EventTarget | null) => (target as Element).closest<HTML
 
 export function turnWheelsByMouse() {
   // a listener for the whole window would slow down all scrolling
-  addEventListener('mouseover', ({ target }) => wheelOf(target)?.addEventListener('wheel', roll, { passive: false }))
+  addEventListener('mouseover', ({ target }) =>
+    wheelOf(target)?.addEventListener('wheel', turnByMouse, { passive: false }),
+  )
   addEventListener('pointerdown', dragWheel)
 }
 
-/** A flicked wheel turns for a second. If the user touches the next one meanwhile, it jumps to where it would stop. */
+/** A flicked wheel goes on turning for a second. If the user touches another one meanwhile, it jumps to its goal. */
 export function stopSpinningWheels() {
   addEventListener(
     'pointerdown',
@@ -24,21 +26,20 @@ export function stopSpinningWheels() {
   )
 }
 
-/** One notch of a mouse turns a wheel by one item, and so do so many pixels of a touchpad. */
+/** One notch of a mouse wheel, or so many pixels on a touchpad, turn the picker by one item. */
 const NOTCH = 40
-let rolled = 0
+let turned = 0
 
-function roll(event: WheelEvent) {
+function turnByMouse(event: WheelEvent) {
   event.preventDefault()
   const notches = event.deltaMode ? event.deltaY : event.deltaY / NOTCH
-  rolled += Math.min(Math.max(notches, -1), 1)
-  if (Math.abs(rolled) < 1) return
+  turned += Math.min(Math.max(notches, -1), 1)
+  if (Math.abs(turned) < 1) return
   const items = [...wheelOf(event.target)!.querySelectorAll<HTMLElement>(ITEM)]
-  items[items.findIndex((item) => item.matches(`${ITEM}--selected`)) + Math.sign(rolled)]?.click()
-  rolled = 0
+  items[items.findIndex((item) => item.matches(`${ITEM}--selected`)) + Math.sign(turned)]?.click()
+  turned = 0
 }
 
-/** Dragged with a mouse, a wheel turns as under a finger. */
 function dragWheel(event: PointerEvent) {
   const wheel = wheelOf(event.target)
   if (!wheel || event.pointerType !== 'mouse' || event.button) return
@@ -58,10 +59,9 @@ function dragWheel(event: PointerEvent) {
   addEventListener('pointerup', end, { once: true })
 }
 
-/** The digits that the user has typed on a wheel. */
 let typed = { wheel: undefined as Element | undefined, digits: '' }
 
-/** The user types 2026-6-5 8:30 or 202606050830: a sign, or the last digit that fits a wheel, leads to the next one. */
+/** The user types 2026-6-5 8:30 or 202606050830. A sign, or a full number of digits, leads to the next wheel. */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)
   const isDigit = /^\d$/.test(key)
@@ -77,21 +77,21 @@ export function typeOn(target: Element, key: string): boolean {
     focusOn(meant)
   }
   typed = { wheel, digits: isFull ? '' : digits }
-  if (isFull && meant) goOnFrom(wheel)
+  if (isFull && meant) focusNextWheel(wheel)
   return true
 }
 
-/** The user has typed a 30th of February: the wheel takes the nearest day, and a message tells him so. */
+/** For a 30th of February the wheel takes the nearest day, and a message says so. */
 function nearest(items: HTMLElement[], digits: string): HTMLElement | undefined {
   const away = ({ textContent }: HTMLElement) => Math.abs(Number(textContent) - Number(digits))
-  // a wheel of names has no numbers, and so no nearest one
+  // a wheel of names has no numbers
   const [item] = items.filter((one) => !Number.isNaN(away(one))).sort((one, other) => away(one) - away(other))
   if (item) toast(`没有${digits}，改为${item.textContent}`)
   return item
 }
 
-/** Moves the focus to the next wheel. It may be on another tab of the popup, as that of the hours is. */
-function goOnFrom(wheel: HTMLElement) {
+/** The next wheel may be on another tab of the popup, as the hours are. */
+function focusNextWheel(wheel: HTMLElement) {
   const wheels = [...wheel.closest('.van-popup')!.querySelectorAll<HTMLElement>('.van-picker-column')]
   const next = wheels[wheels.indexOf(wheel) + 1]
   const panel = next?.closest('[role=tabpanel]')

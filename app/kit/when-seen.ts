@@ -1,9 +1,7 @@
-/** The user counts as having seen an element if so much of it is in view … */
-const PART = 0.5
-/** … or if he sees its edge for so many milliseconds. */
-const REST = 8000
+const SEEN_PART = 0.5
+const SEEN_AFTER = 8000
 
-/** Runs the work once the user has scrolled to the element and seen it. The returned function stops the waiting. */
+/** Runs the work once the user has half of the element on his screen, or its edge for eight seconds. */
 export function whenSeen(element: Element, work: () => void): () => void {
   let rest: ReturnType<typeof setTimeout> | undefined
   const stop = () => {
@@ -18,10 +16,10 @@ export function whenSeen(element: Element, work: () => void): () => void {
     (sights) => {
       const { isIntersecting, intersectionRatio } = sights.at(-1)!
       clearTimeout(rest)
-      if (isIntersecting && intersectionRatio >= PART) look()
-      else if (isIntersecting) rest = setTimeout(look, REST)
+      if (isIntersecting && intersectionRatio >= SEEN_PART) look()
+      else if (isIntersecting) rest = setTimeout(look, SEEN_AFTER)
     },
-    { threshold: [0, PART] },
+    { threshold: [0, SEEN_PART] },
   )
   watcher.observe(element)
   return stop

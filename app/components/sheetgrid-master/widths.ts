@@ -3,7 +3,7 @@ import type { Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
-import { letterIn } from '#app/kit/screen.ts'
+import { letterWidthIn } from '#app/kit/screen.ts'
 
 /** The width of the row numbers, in Chinese letters beside their margins. */
 const NUMBERS = 2.4
@@ -45,7 +45,7 @@ export class Widths {
     host: HTMLElement,
     private readonly columns: Column[],
   ) {
-    letter = letterIn(host) || letter
+    letter = letterWidthIn(host) || letter
     this.numbers = Math.round(8 + NUMBERS * letter)
     this.take()
   }
