@@ -7,3 +7,6 @@ export type LineSettings = Pick<EditSettings, 'calculate' | 'start' | 'otherSuff
 /** The form of a single line. */
 export const linePage = (table: TableData, settings: LineSettings = {}) =>
   ({ ...LinePage, table, settings }) as typeof LinePage
+
+/** For records of the type 自定义: the user types their lines himself, and refers to no goods or deliveries. */
+export const freeLinePage = linePage

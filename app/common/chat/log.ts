@@ -30,7 +30,7 @@ function withoutUnsent(friend: Doc): LogItem[] {
 }
 
 /** The server answers with the `newest` messages. An open chat keeps older ones if none are missing in between. */
-export function mergeLog(friend: Doc, newest: LogItem[], answered = Infinity): LogItem[] {
+export function mergeLog(friend: Doc, newest: LogItem[], answeredAt = Infinity): LogItem[] {
   // a message seems unsent when the phone has missed the server's answer to it
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
   const known = withoutUnsent(friend)
@@ -45,7 +45,7 @@ export function mergeLog(friend: Doc, newest: LogItem[], answered = Infinity): L
     return same ? Object.assign(same, item, { anmitionPlay: same.anmitionPlay, fault: '' }) : item
   })
   const isOther = ({ hasBeenSentId }: LogItem) => byId.has(hasBeenSentId)
-  const isLater = ({ register_date = 0 }: LogItem) => Math.floor(register_date) > answered
+  const isLater = ({ register_date = 0 }: LogItem) => Math.floor(register_date) > answeredAt
   const [older, others] = [known.slice(0, begins).filter(isOther), known.slice(begins).filter(isOther)]
   return [...older, ...stored, ...others.filter(isLater), ...unsentItems(friend)]
 }
@@ -89,7 +89,7 @@ export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boo
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER_AT_ONCE })
   // so many new messages may have come meanwhile that the log begins later
   if (!isWanted() || friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
-  // a message whose answer was lost may be among them
+  // one that still seems unsent here may be among them
   for (const { hasBeenSentId } of older) dropItem(friend, hasBeenSentId)
   friend.log = [...older.reverse(), ...friend.log]
   return older.length < OLDER_AT_ONCE
@@ -121,7 +121,7 @@ export async function markRead(friend: Doc) {
   if (!Number(infoCount)) return
   friend.infoCount = ''
   const { friendNews } = da
-  // the count tells whether another device has received more messages since: those are not read yet
+  // if another device has received more messages since, the count differs, and they stay unread
   const seen = { _id, uid: da.uid, infoCount }
   const tell = async (matchObj: Doc) => {
     const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }
@@ -131,7 +131,7 @@ export async function markRead(friend: Doc) {
     // news that the server gave before this change may have brought the count back
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
-  // if the first request did arrive, as many new messages may have come since: the time tells
+  // the first request may have worked, and as many new messages have come since: these have a later time
   const again = () => void (friendNews === da.friendNews && tell({ ...seen, up_time: { $lte: up_time } }))
   await tell(seen)
 }

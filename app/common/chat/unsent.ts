@@ -13,12 +13,12 @@ import {
 } from '#app/kit/storage.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
 
-const under = (uid: string) => `${uid}_unsent_`
-const keyOf = (id: string) => under(da.uid) + id
+const keyPrefix = (uid: string) => `${uid}_unsent_`
+const keyOf = (id: string) => keyPrefix(da.uid) + id
 
 export function unsent(): Unsent[] {
   if (!da.uid) return []
-  return (da.unsent ??= inOrder(storedUnder(under(da.uid))))
+  return (da.unsent ??= inOrder(storedUnder(keyPrefix(da.uid))))
 }
 
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
@@ -26,7 +26,7 @@ const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.pl
 /** A window that was closed may have left messages: this one sends them. */
 export function takeFromOtherWindows() {
   const known = new Set(unsent().map(({ item }) => item.hasBeenSentId))
-  const left = da.uid ? storedUnder<Unsent>(under(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []
+  const left = da.uid ? storedUnder<Unsent>(keyPrefix(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []
   if (left.length) da.unsent = inOrder([...unsent(), ...left])
 }
 

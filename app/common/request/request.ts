@@ -108,7 +108,7 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
  * Sends a request. A query whose envelope has `list` resolves its rows, or false when there are none; everything else
- * resolves the reply's data. Rejects with false when the request fails, or needs a sign-in first.
+ * resolves the reply's data. Rejects with false without a sign-in, or after a failure, of which the user has been told.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
   const { datar, quiet, typed = false, again } = envelope

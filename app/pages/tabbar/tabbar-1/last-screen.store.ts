@@ -18,7 +18,6 @@ export interface Screen {
   predicted?: ExpectedPay
 }
 
-/** The user's expected pay for a month; null for none. */
 export interface ExpectedPay {
   salaryDate: string
   line: Doc | null

@@ -33,7 +33,7 @@ export const byMonth = (rows: Doc[], months: string[]) =>
   rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
 
 /** Several workers may have made the goods of one line: each gets his part of its sales value. */
-export function soldFor({ detail, quote2, ...work }: Doc): Doc {
+export function withSalesValue({ detail, quote2, ...work }: Doc): Doc {
   const sold = new Map<unknown, Doc>(quote2.map((line: Doc) => [line._id, line]))
   const parts = detail.map(({ productId, quantity }: Doc) => {
     const { amount, quantity: all } = sold.get(productId) ?? {}

@@ -3,7 +3,7 @@ import { now } from '#model/clock.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { mayLook } from '#app/common/page/rights.ts'
-import { bestCustomers, byMonth, outputByStaff, soldFor } from './reports.calc.ts'
+import { bestCustomers, byMonth, outputByStaff, withSalesValue } from './reports.calc.ts'
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { salesByCustomer, monthsUpTo, pieceWork, monthlySums } from './reports.requests.ts'
 
@@ -21,7 +21,7 @@ export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   const [sums, output, customers] = await Promise.all([
     Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),
     TABLES_OF_OUTPUT.every(mayLook)
-      ? rowsOf(pieceWork(gid, time)).then((work) => outputByStaff(work.map(soldFor), months))
+      ? rowsOf(pieceWork(gid, time)).then((work) => outputByStaff(work.map(withSalesValue), months))
       : undefined,
     mayLook('T_outProduct') ? rowsOf(salesByCustomer(gid)).then(bestCustomers) : undefined,
   ])

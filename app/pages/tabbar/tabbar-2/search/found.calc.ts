@@ -62,13 +62,15 @@ export function chosenWith(chosen: Doc[], row: Doc): Doc[] {
 }
 
 const columns = accountColumns()
-const said = ['username', 'clan', 'city', 'telphone', 'signature'].map((id) =>
+const shownFields = ['username', 'clan', 'city', 'telphone', 'signature'].map((id) =>
   columns.find((column) => column.id === id)!,
 )
 
 /** The lines below a name. Most accounts are named by their phone number, which is not repeated. */
 export const foundLines = (row: Doc): string[] => [
   ...new Set(
-    said.map((column) => textOf(row[column.id], column)).filter((text) => typedName(text) && text !== row.nickname),
+    shownFields
+      .map((column) => textOf(row[column.id], column))
+      .filter((text) => typedName(text) && text !== row.nickname),
   ),
 ]

@@ -15,7 +15,7 @@ vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
 const closed = (_id: string) => [{ _id, username: 'del_13100000001', telphone: 'del_13100000001' }]
 
-test('a restored account whose answer was lost is recognised by the next search', async () => {
+test('a restored account whose answer was missedAnswerFor is recognised by the next search', async () => {
   const { data, methods } = retrieve as any
   const page = {
     ...data(),
@@ -30,7 +30,7 @@ test('a restored account whose answer was lost is recognised by the next search'
     .mockRejectedValueOnce(new CloudError('连接失败', 0))
   await page.getUser()
   await page.setUser('proof')
-  expect([page.checkCardShow, page.lost]).toEqual([false, '13100000001'])
+  expect([page.checkCardShow, page.missedAnswerFor]).toEqual([false, '13100000001'])
   await page.getUser()
   expect(page.checkCardShow).toBe(false)
   expect(modal).toHaveBeenLastCalledWith(expect.objectContaining({ content: '该账号已恢复' }))

@@ -6,7 +6,7 @@ import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { modal, waitBriefly } from '#app/kit/dialogs.ts'
 
-const GIVEN = ['position_fid', 'name_fid', 'state']
+const DECIDES_ACCESS = ['position_fid', 'name_fid', 'state']
 
 export default defineComponent({
   methods: {
@@ -14,7 +14,7 @@ export default defineComponent({
     async ask(record: Doc, before: Doc): Promise<boolean> {
       const { name, name_fid, position_fid: _id } = record
       // a colleague without an account cannot sign in anyway
-      if (!_id || !name_fid || GIVEN.every((field) => record[field] === before[field])) return true
+      if (!_id || !name_fid || DECIDES_ACCESS.every((field) => record[field] === before[field])) return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
       const [position] = (await waitBriefly(rowsOf(query, true)).catch(() => [])) ?? []
       if (!position || opensAnyTable(position.permission)) return true

@@ -5,7 +5,7 @@ import data from './data.ts'
 import { titles } from './goods.calc.ts'
 import { importGoods } from './goods.import.ts'
 
-/** After an import of no more articles the list shows only these. */
+/** After a larger import the list shows all articles, and not only the new ones. */
 const FEW = 100
 
 /** The goods catalogue for taking stock. */

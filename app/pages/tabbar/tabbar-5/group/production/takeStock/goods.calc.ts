@@ -48,13 +48,13 @@ export function isGoodsList(rows: Doc[]) {
 }
 
 /** Where the user has merged cells, only the first row has the name. */
-export const tellNameless = (rows: Doc[]) =>
-  tell(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
+export const namelessWarning = (rows: Doc[]) =>
+  warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
-export const tellUncounted = (rows: Doc[]) =>
-  tell(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
+export const uncountedWarning = (rows: Doc[]) =>
+  warningOf(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
 
-function tell(rows: Doc[], what: string, isMeant: (row: Doc) => boolean) {
+function warningOf(rows: Doc[], what: string, isMeant: (row: Doc) => boolean) {
   const count = rows.filter(isMeant).length
   // the first row of the sheet are the headings
   return count ? `${count}行${what}，最先是第${rows.findIndex(isMeant) + 2}行` : ''

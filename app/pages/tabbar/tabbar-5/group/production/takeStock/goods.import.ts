@@ -6,7 +6,7 @@ import { da } from '#app/common/data/da.ts'
 import { allRows } from '#app/common/request/all.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isGoodsList, namesIn, newGoods, tellNameless, tellUncounted, unknownTitles } from './goods.calc.ts'
+import { isGoodsList, namesIn, newGoods, namelessWarning, uncountedWarning, unknownTitles } from './goods.calc.ts'
 
 const NAMES_PER_REQUEST = 100
 
@@ -18,19 +18,18 @@ export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   const strange = unknownTitles(rows)
   const content = `商品没有这些列，不会导入：${listed(strange, '列')}`
   if (strange.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
-  // the failed call has told the user
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => [])
 }
 
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   const { uid, gid } = da
-  const nameless = tellNameless(rows)
+  const nameless = namelessWarning(rows)
   const wanted = newGoods(rows, await known(tbname, rows, gid), { now: now(), uid, gid })
   if (!wanted.length) return refuse(['没有新的商品', nameless].join('\n'))
   say(`正在处理 ${wanted.length} 条`)
   const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
   toast('操作完成', 'success')
-  for (const left of [nameless, tellUncounted(rows)]) if (left) toast(left)
+  for (const left of [nameless, uncountedWarning(rows)]) if (left) toast(left)
   return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 

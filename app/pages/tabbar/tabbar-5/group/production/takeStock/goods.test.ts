@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { rowsBelow } from '#app/common/sheet/readSheet.ts'
-import { isGoodsList, keyOf, newGoods, tellNameless, tellUncounted, titles, unknownTitles } from './goods.calc.ts'
+import { isGoodsList, keyOf, newGoods, namelessWarning, uncountedWarning, titles, unknownTitles } from './goods.calc.ts'
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
@@ -58,13 +58,13 @@ test.each([
 )
 
 test('the user hears in which row of the sheet a name is missing', () => {
-  expect(tellNameless([row('白卡'), {}, row(''), row('牛皮'), row('')])).toBe('2行没有名称，未导入，最先是第4行')
-  expect(tellNameless([row('白卡'), {}])).toBe('')
+  expect(namelessWarning([row('白卡'), {}, row(''), row('牛皮'), row('')])).toBe('2行没有名称，未导入，最先是第4行')
+  expect(namelessWarning([row('白卡'), {}])).toBe('')
 })
 
 test('the row is counted from the top, also where a title stands above the headings', () => {
   const sheet = [['二月价目表'], [null], ['名称', '尺寸'], ['白卡', '787*1092'], [null, '889*1194']]
-  expect(tellNameless(rowsBelow(sheet, titles))).toContain('最先是第5行')
+  expect(namelessWarning(rowsBelow(sheet, titles))).toContain('最先是第5行')
 })
 
 test.each([
@@ -83,5 +83,5 @@ test('a stock that is no number is 0, and the user hears where it stands', () =>
   const stocks = ['1,200个', '', '12箱', '1e999', -3]
   const rows = stocks.map((存量, at) => row(`白卡${at}`, { 存量 }))
   expect(newGoods(rows, [], stamps).map(({ existCount }) => existCount)).toEqual(['1200', 0, 0, 0, -3])
-  expect(tellUncounted(rows)).toBe('2行存量不是数字，按0导入，最先是第4行')
+  expect(uncountedWarning(rows)).toBe('2行存量不是数字，按0导入，最先是第4行')
 })

@@ -30,7 +30,7 @@ export const unpaidLines = () =>
   })
 
 /** One command for each worker, who gets the ticked lines as piece work at once. */
-export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveTo })
+export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveToWorker })
 
 const UNPAID = 'save_unpaid'
 
@@ -46,7 +46,6 @@ async function leaveUnpaid(this: Choosing, { config }: PageData) {
   config.rightIcon = 'search'
   const matchObj = { _id: { $in: rows.map(({ _id }) => _id) }, gid: da.gid }
   const datar = { tbname: lines.tbname, M_action: 'XiuGai' as const, matchObj, contentObj: { noCalculate: 1 } }
-  // the failed call has told the user, who can try again
   const reply = await waitFor(zuvData({ datar }), '正在更新...').catch(() => undefined)
   if (reply) toast(`${reply.updated}项不计件`)
   await this.master().pullDownRefresh()
@@ -69,7 +68,7 @@ async function staffTools(fa: PageData) {
   return { ...(Object.fromEntries(tools) as Record<string, Tool>), ...unpaidTool(fa) }
 }
 
-async function giveTo(this: Choosing, command: string, fa: PageData) {
+async function giveToWorker(this: Choosing, command: string, fa: PageData) {
   if (command === UNPAID) return leaveUnpaid.call(this, fa)
   const { tool, config } = fa
   const { _id, name } = tool[command] as Tool & { _id: string; name: string }

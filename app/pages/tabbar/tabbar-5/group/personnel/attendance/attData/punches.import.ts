@@ -15,7 +15,6 @@ const PUNCHES_PER_REQUEST = 5000
 export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
   // the staff records tell whose number it is
   if (!ownRights('T_staff').look) return refuse('没有权限查看员工信息，不能导入')
-  // the failed call has told the user
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
 }
 

@@ -1,4 +1,4 @@
-import { linePage } from '#app/templates/linePage.ts'
+import { freeLinePage } from '#app/templates/linePage.ts'
 import data from './data.ts'
 
-export default linePage(data)
+export default freeLinePage(data)
