@@ -2,10 +2,7 @@ import { valuesOf } from './rules/own.ts'
 import { policy, type Rule } from './rules/policy.ts'
 import { membersOrOwner } from './rules/shared.ts'
 
-/**
- * A print job may be a payslip: members read their own, and another's only by its id, which the printing terminal is
- * told. The condition is on the rows, since a request may join print jobs to one another.
- */
+/** A print job may be a payslip: members list only their own. A terminal reads a colleague's by the id that it gets. */
 const ownOrNamed: Rule = async (me, ask) => {
   const jobs = await membersOrOwner(me, ask)
   const named = valuesOf(ask.match._id) ?? []

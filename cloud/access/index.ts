@@ -36,8 +36,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const ask = { db, match: isJoined ? {} : matchObj, isJoined, network, ...companyOf(matchObj) }
     const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
     if (shared) {
-      // a visitor with a link sees of people and companies what the trial account sees, and of no record the network
-      // address from which it was written
+      // no record shows a visitor from which network address it was written
       const { shows = () => true, ...open } = (await policy.view?.(ANYBODY, { db, match: {} })) ?? {}
       const isShown = (field: string) => field !== 'register_ip' && shows(field) && (shared.shows?.(field) ?? true)
       return { ...open, ...shared, shows: isShown }

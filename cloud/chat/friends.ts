@@ -1,7 +1,4 @@
-/**
- * A user's list of friends has one record for each person, whether he has added him, been written to by him, or both.
- * All changes of a list come one after the other, so that the user's devices can follow them.
- */
+/** A user's list of friends has one record for each person whom he has added, or who has written to him. */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
@@ -10,7 +7,6 @@ import { appendItems, deleteItems, endlessFields } from './items.ts'
 import { lockChats, notifyOfChange, notifyOfDeletion } from './changes.ts'
 
 const FOLLOWED = 1
-/** A list shows so many at once. */
 const MOST_AT_ONCE = 500
 
 const lists = endlessFields(FRIENDS)
@@ -74,7 +70,6 @@ export const changeFriends: Writer = async (write, ordinarily) => {
   })
 }
 
-/** The friend's log is deleted with him. */
 export const removeFriends: Writer = (write, ordinarily) =>
   inTurn(write, async () => {
     const friends = await friendsMeant(write)
@@ -91,7 +86,7 @@ export const removeFriends: Writer = (write, ordinarily) =>
   })
 
 /** A message that a user deletes leaves his own log, on all his devices. */
-export const removeItems: Writer = (write, ordinarily) =>
+export const removeMessages: Writer = (write, ordinarily) =>
   inTurn(write, async (at) => {
     const { db, me, datar } = write
     const mine = { $and: [datar.matchObj ?? {}, { uid: me.uid }] }
@@ -130,7 +125,6 @@ const friendsMeant = ({ db, me, datar }: Write) =>
 /** What `receive.ts` needs to know of a message's sender: the rest of his record may be long. */
 const KNOWN = ['_id', 'nickname_fid', 'nickname', 'state', 'infoCount', 'images']
 
-/** A user's friends among these people, by their account. */
 export async function friendsAmong(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {
   const found = contacts.length
     ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }, { fields: KNOWN })

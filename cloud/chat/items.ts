@@ -1,7 +1,4 @@
-/**
- * Lists that grow without end, such as the log of a chat: each item is a row of its own, which names its record (`sid`)
- * and its place (`register_date`). A record brings the newest; the app asks for older ones like for any rows.
- */
+/** A chat log grows without end: each message is a row of its own, and a friend's record brings only the newest. */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'

@@ -53,7 +53,6 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   return { item: { ...item, _id: ids[0], register_date: at }, at, follows: Number(last?.register_date) || 0 }
 }
 
-/** Finds the messages that wait for a user. */
 export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
 
@@ -73,8 +72,7 @@ const isText = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.length > 0 && value.length <= longest
 const asText = (value: unknown) => (typeof value === 'string' ? value.slice(0, 200) : '')
 
-/** Checks what a phone has sent, and keeps of it what makes a message. */
-export function messageFrom(uid: string, { receiver, item, sendTerminal, sendName }: Record<string, any>): Outgoing {
+export function checkedMessage(uid: string, { receiver, item, sendTerminal, sendName }: Record<string, any>): Outgoing {
   const { hasBeenSentId, content, images, nickname_fid, createTime, contentType, contentDuration } = item ?? {}
   // the user has signed in as somebody else in another window: this message must not go out under that name
   if (nickname_fid && nickname_fid !== uid) throw new Refusal('当前登录的是另一个账号', 401)

@@ -1,7 +1,4 @@
-/**
- * Records may show files of this server and pictures of the app only: the owner of another server would learn who looks
- * at them, and when.
- */
+/** Records show no files of other servers, whose owners would learn who looks at them, and when. */
 import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -10,11 +7,10 @@ const KINDS = ['image', 'file']
 /** Fields that every record may have, also where its table describes no column for them. */
 const ALWAYS = ['images', 'files']
 
-/** `also` is another address that may stay: that of the picture for new accounts, which the settings name. */
-export function withoutForeignFiles(content: Doc, columns: Column[], also?: string): Doc {
+export function withoutForeignFiles(content: Doc, columns: Column[], avatar?: string): Doc {
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
   const isOwn = (one: unknown): boolean => {
-    if (typeof one === 'string') return one === also || isOwnAddress(one)
+    if (typeof one === 'string') return one === avatar || isOwnAddress(one)
     // browsers take a list with one address for that address
     return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
   }

@@ -1,7 +1,4 @@
-/**
- * Uploaded files. Signed-in users store them. Anybody who knows a file's address can read it, so that shared records and
- * messages show their pictures and attachments; nobody can guess an address.
- */
+/** Signed-in users store files. A file is open to all who know its address, which can't be guessed. */
 import { mkdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'

@@ -44,11 +44,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   return done(Object.keys(data).length ? data : undefined)
 }
 
-/**
- * If a user deletes many vouchers, of which the last one must stay, all is undone, but takes disk space for hours. So
- * failed deletions that have written more than `few` bytes are counted, and after twenty of them he has to wait. For a
- * user who has written too much today every failed deletion counts.
- */
+/** A failed deletion takes disk space for hours: after twenty that wrote `few` bytes or more the user has to wait. */
 async function countingFailures<T>(
   db: Database,
   uid: string,
@@ -68,7 +64,6 @@ async function countingFailures<T>(
   }
 }
 
-/** Bytes: a failed deletion that has written less is not counted. */
 const FEW_BYTES = 100_000
 
 const done = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })

@@ -1,7 +1,7 @@
 /** Stores a chat message, and tells the receiver's devices that it waits for them. */
 import type { Sent } from '#model/chat.ts'
 import type { Call } from '#cloud/call.ts'
-import { messageFrom, send } from '#cloud/chat/send.ts'
+import { checkedMessage, send } from '#cloud/chat/send.ts'
 import { noticeOfChange } from '#cloud/chat/changes.ts'
 import { noticeOfMessage } from '#cloud/message/frames.ts'
 import { limitedWrite } from '#cloud/limits/daily-writes.ts'
@@ -11,7 +11,7 @@ import { Refusal } from '#cloud/store/index.ts'
 export default async function sendChat(call: Call): Promise<Sent> {
   const { db, me, body } = call
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const message = messageFrom(me.uid, body)
+  const message = checkedMessage(me.uid, body)
   const sent = await limitedWrite(call, 'add', (tx) => send(tx, me.uid, message))
   // A connected device looks only after a notice: without one the call fails, and the app sends the message again.
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)

@@ -30,7 +30,7 @@ export class Connections {
 
   constructor(private db: Database) {}
 
-  /** Delivers the notices that any server process sends, until the function that it resolves is called. */
+  /** Delivers the notices of all server processes. Resolves a function that ends this. */
   listen = () =>
     this.db.listen(
       NOTICES,
@@ -40,7 +40,6 @@ export class Connections {
       () => this.#endAll(),
     )
 
-  /** Returns a function that removes the connection again. */
   add(connection: Connection, end: () => void): () => void {
     const own = this.#open.get(connection.uid) ?? new Map()
     this.#open.set(connection.uid, own.set(connection, end))

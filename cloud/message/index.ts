@@ -1,7 +1,4 @@
-/**
- * The message socket. It carries no messages, only short notices that one has come: the app then asks for it, with the
- * user's own rights. A device connects with a ticket of its user's sign-in.
- */
+/** The message socket only tells devices that a message has come. The app then fetches it with its user's rights. */
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'

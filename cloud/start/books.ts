@@ -1,7 +1,4 @@
-/**
- * The books are in the data folder, or on the PostgreSQL server that DATABASE_URL names. An operator who names the wrong
- * place is told so: he would begin new books by mistake.
- */
+/** Opens the books in the data folder or on a PostgreSQL server, and tells an operator who has named the wrong one. */
 import { existsSync, writeFileSync } from 'node:fs'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Settings } from '#cloud/settings.ts'

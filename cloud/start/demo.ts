@@ -51,10 +51,7 @@ async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
 
 const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
 
-/**
- * Visitors may add and change everything but staff and positions, by which they could let people in or lock them out. The
- * menus are among the tables, since a workbench tile opens only with a right on its menu.
- */
+/** Visitors may change everything but staff and positions, by which they could let people in or lock them out. */
 const demoRights = (): RightsEntry[] =>
   places
     .filter((place) => isInMatrix(place.data) && !ownerOfLines(place))

@@ -20,10 +20,7 @@ export async function keepSharedDocuments(tx: Database) {
 /** Apps ask for these with the company "1", which stands for all companies. */
 const shared = (name: string, content: unknown[]): Doc => ({ _id: name, name, gid: '1', content, up_time: now() })
 
-/**
- * The Chinese names of tables and columns, for programs that don't come with `app/tables.ts`. Where several directories
- * describe a table, the first one counts.
- */
+/** The Chinese names of tables and columns, for programs that don't come with `app/tables.ts`. */
 const tableNames = (): Doc[] =>
   places
     .filter(({ route, data }) => data.tb_options?.columns.length && placeOf(data.tbname)?.route === route)

@@ -25,10 +25,7 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
-/**
- * The part of the firm's days on which people usually rest, which is the most that one of the third who rest least
- * does. A quarter is added, since one weekday comes four times a month, another five times.
- */
+/** How much of the firm's days its steadier third rests at most, plus a quarter: some months have a fifth Sunday. */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
@@ -40,8 +37,7 @@ const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
 
 const seenOn = ({ earned: { attendance, period }, found }: Settled) => daysSeen(found || attendance || {}, period)
 
-/** Leave that every firm pays. */
-const PAID = ['放假', '周末', '公出', '通宵']
+const PAID_LEAVE = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
 /** The days on which the firm worked while he was employed, on which he came, and for which he had asked for leave. */
@@ -75,7 +71,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   return {
     open: open.length,
     missed: Math.min(missed.length, open.length - came),
-    isDoubtful: isOld || leave.some((kind) => !PAID.includes(kind)),
+    isDoubtful: isOld || leave.some((kind) => !PAID_LEAVE.includes(kind)),
     says: says.filter(Boolean).join('，'),
   }
 }

@@ -23,10 +23,7 @@ export interface Lines {
 const nameOf = ({ start }: Period) => formatDate(start, 'YYYY-MM').data
 const notOver = (month: Period) => month.end > now() && `${nameOf(month)}还没有结束，下月起才能核算`
 
-/**
- * A line for each person who has punches in the month, once that is over. `msg` names staff numbers that only the
- * machine knows, since these people have no line and may go unpaid, and shifts that fit hardly anybody.
- */
+/** A line for each person with punches in the month. `msg` names unknown staff numbers, and shifts with wrong hours. */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Required<Lines>> {
   const month = monthOf(sheetDate)
   const early = notOver(month)
@@ -50,14 +47,9 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
   attendanceLine(shownOf(staff), punches.get(jobNumberOf(staff)) ?? [], shiftsFor(staff), period)
 
-/** The shifts of his position, or the usual ones. */
 const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
-/**
- * Each line keeps the name, for colleagues who may not look at the staff, and its `basis`: days that a user corrects
- * later are paid by the wage scheme as it was when the line was made.
- */
 export async function payLines(db: Database, gid: string, payDate: number): Promise<Lines> {
   const period = monthOf(payDate)
   const members = await staffOf(db, gid)
@@ -91,6 +83,7 @@ export async function earningsOf(db: Database, gid: string, period: Period, staf
   })
 }
 
+/** `basis` keeps the wage scheme of today: a user may correct the days of the line when the person has another one. */
 function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line
   const { salary, minSalary } = staff.wage_fid ?? {}

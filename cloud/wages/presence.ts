@@ -15,7 +15,6 @@ const AROUND = 31 * DAY
 /** A person who comes back after more time counts as new. */
 const LONG_AGO = 12 * AROUND
 
-/** The verdict on a request that was turned down. */
 export const REFUSED = '3'
 
 const kinds = allColumns('T_holiday').find(({ id }) => id === 'type')!.items!

@@ -1,14 +1,10 @@
-/** The lines of a month's attendance sheets. */
 import type { Period } from '#model/attendance.ts'
 import { toNumber } from '#model/amount.ts'
 import { SAVED_AT } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
-/**
- * Each person's line, by his id; undefined while the month has no sheet. Where several departments have made one, and a
- * person stands on each, his line that was saved last counts.
- */
+/** Each person's line, from the sheet of the month that was saved last; undefined while there is no sheet. */
 export async function attendanceIn(db: Database, gid: string, { start, end }: Period) {
   const filter = { gid, salaryDate: { $gte: start, $lt: end } }
   const sheets = await find(db, 'T_attendance', filter, { fields: ['_id', 'register_date', SAVED_AT] })

@@ -49,10 +49,7 @@ export const reopenRequests: Writer = async (write, ordinarily) => {
   return reopened && own.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 
-/**
- * The user's requests wait for an answer anew if he asks for something else than `before`, unless he may answer them
- * himself. Resolves the fields that change in his records by this, or nothing.
- */
+/** A request that now asks for something else waits for an answer again, unless its user may answer it himself. */
 export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
   const fields = askedIn(tbname)
   let reopened: Doc | undefined

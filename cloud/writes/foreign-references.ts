@@ -1,7 +1,4 @@
-/**
- * A user who works in several companies may mix up their forms: no record may name something of another one of them.
- * An id from a company in which he does not work opens nothing to him.
- */
+/** A user who works in several companies may mix up their forms: no record may name something of another company. */
 import { titleOf } from '#app/tables.ts'
 import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'

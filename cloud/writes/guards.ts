@@ -48,10 +48,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
   return postersOn(tbname).length ? { XiuGai: stampCount, ShanChu: unless(() => USED, IN_USE) } : undefined
 }
 
-/**
- * Refuses a write that would touch certain records. The write leaves them out, and they are looked for afterwards: so it
- * also notices one on which a colleague posts at the same moment.
- */
+/** Refuses a write that would touch certain records. It looks for them last: a colleague may just be posting on one. */
 const unless =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
   async (write, ordinarily) => {

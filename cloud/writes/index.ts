@@ -3,7 +3,7 @@ import type { Datar, ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
 import { ACCOUNTS } from '#cloud/account/session.ts'
-import { addFriends, changeFriends, removeFriends, removeItems } from '#cloud/chat/friends.ts'
+import { addFriends, changeFriends, removeFriends, removeMessages } from '#cloud/chat/friends.ts'
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { refuseUnlessAllowed } from './admission.ts'
@@ -37,7 +37,7 @@ const differences: Record<string, Writers> = {
   T_attData: { TianJia: wrap(withTodaysNumbers, withoutStoredPunches), XiuGai: withTodaysNumbers },
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
-  T_friendLog: { ShanChu: removeItems },
+  T_friendLog: { ShanChu: removeMessages },
   T_group: { TianJia: foundCompany },
   T_helpInfo: { TianJia: saveHelp, XiuGai: saveHelp },
   T_position: { XiuGai: wrap(refuseOwnRights, changeRights) },

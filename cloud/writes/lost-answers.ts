@@ -6,10 +6,7 @@ import { limitedWrite } from '#cloud/limits/daily-writes.ts'
 import { claimKeys, releaseKey, saveKeyOf, Refusal, recordSavedWith, type Database } from '#cloud/store/index.ts'
 import { addedAs } from './ordinary.ts'
 
-/**
- * Runs a save. For a form that only asks, `work` gets the id of the record that is stored under the save's key. Where
- * there is none, it is refused, and so is the save itself if it should still arrive.
- */
+/** Runs a save. If the form only asks what became of it, `work` gets the id of the stored record. */
 export async function saveOrAnswer<T>(
   call: Call,
   what: 'add' | 'change' | 'delete',

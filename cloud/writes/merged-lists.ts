@@ -4,10 +4,7 @@ import { SEEN_FIELDS, type Doc, type Filter } from '#model/request.ts'
 import { lockRows } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/**
- * A colleague may have changed a list, as the files of a record, since the user opened his form. The form also sends
- * the list as it was then: so the server knows what each of the two has added and removed, and keeps both changes.
- */
+/** A colleague may have changed a list since the form was opened: by the list as it was then both changes are kept. */
 export async function withMergedLists({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar
   const before: Doc = (datar.contentObj as Doc)[SEEN_FIELDS] ?? {}

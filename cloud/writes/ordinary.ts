@@ -195,14 +195,10 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
-/**
- * Whether a field can mark one of an owner's records as the default one. Companies add columns of their own, of which
- * the descriptions know nothing: these can, too, unless they hold another record's id.
- */
+/** Companies add columns that no description knows: these may mark a default record, too, unless they hold ids. */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 
-/** Whether users type the stock of these records; elsewhere only the posting writes it. */
 const typesStock = (tbname: string) =>
   allColumns(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
 

@@ -9,10 +9,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_staff'
 
-/**
- * A person with a new number keeps his punches. His number can't be emptied while he has any: they would count for the
- * next person who gets it.
- */
+/** A person whose number changes keeps his punches. Without a number they would count for the next one who gets it. */
 export const takePunchesAlong: Writer = async (write, ordinarily) => {
   const content = contentOf(write.datar.contentObj)
   if (!('jobNum' in content)) return ordinarily(write)

@@ -1,4 +1,4 @@
-/** What of a table is hidden from a caller who may look at it. */
+/** Fields of a table that a caller doesn't see although he may look at its records, such as a colleague's pay. */
 import { closedFields, describedFields, placeOf, places } from '#app/tables.ts'
 import { decidersOf, positionNames } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'

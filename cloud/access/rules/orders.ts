@@ -5,7 +5,6 @@ import { findOne, type Database } from '#cloud/store/index.ts'
 
 interface Order {
   job: unknown
-  /** The terminal's user, its name and its platform. */
   userID: unknown
   terminal: unknown
   platform: unknown

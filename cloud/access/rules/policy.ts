@@ -1,4 +1,4 @@
-/** The rules of which each table's rights are made up: which records may a caller read, add, change or delete? */
+/** The rules that make up the rights on a table: which records may a caller read, add, change or delete? */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId, rightsOf } from '#model/rights.ts'
@@ -11,13 +11,12 @@ export interface Ask {
   db: Database
   /** The filter of the request. It can only narrow what the caller gets. */
   match: Filter
-  /** The company that the caller means, when he names one; for a new record always a text. */
+  /** The company that the request names; for a new record always a text. */
   gid?: string
   /** A new record, or the fields that a change brings. */
   record?: Doc
-  /** The table is joined to another one, whose records name what is wanted. */
+  /** The request joins this table to another one, whose records name what is wanted. */
   isJoined?: boolean
-  /** The network from which the request comes. */
   network?: string
 }
 
@@ -42,7 +41,6 @@ export interface Policy {
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>
-  /** The only fields that a change may touch. */
   editable?: string[]
   /** The bytes that a record may grow to, where that is less than usual. */
   longest?: number
@@ -75,20 +73,15 @@ export const creator = companiesWhere(({ isCreator }) => isCreator)
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
   (one.belongs || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 
-/** The right in all of these tables. */
 export const position = (tbnames: string[], right: keyof Rights): Rule =>
   companiesWhere((one) => tbnames.every((tbname) => hasRight(one, tbname, right)))
 
-/** The records with these ids, or those that have one of them in another field. */
 export const among = (ids: unknown[], field = '_id'): Answer => {
   const known = [...new Set(ids.filter(isId))]
   return known.length > 0 && { [field]: { $in: known } }
 }
 
-/**
- * The same for ids that the caller's positions name. Each position opens records of its own company only: a founder can
- * write any id into his own positions.
- */
+/** Records that the caller's positions name, each in its own company: a founder writes any id into his positions. */
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
   async ({ positions }, { db }) => {
@@ -100,7 +93,6 @@ export const namedByPosition =
     return open.length > 0 && { $or: open }
   }
 
-/** Records that belong to no company, but to the caller. */
 export const ownWithoutCompany: Rule = (me, { gid }) => (gid ? false : { uid: me.uid, gid: '' })
 
 export const either =

@@ -66,7 +66,7 @@ function byPosition(tbname: string): Partial<Policy> {
   }
 }
 
-/** The rights matrix knows no lines: they go with the records whose lines they are. */
+/** Positions name no line tables: lines go with the records that they belong to. */
 export function decidingTables(tbname: string): string[] {
   const named = placesOf(tbname).flatMap((place) => ownerOfLines(place)?.data.tbname.trim() || [])
   return named.length ? [...new Set(named)] : [tbname]
