@@ -13,7 +13,7 @@ import { nameFor } from './store-file.ts'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'files-'))
 const server = fastify()
-const callers = { of: async (token: string) => ({ uid: token }) }
+const callers = { byToken: async (token: string) => ({ uid: token }) }
 const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, demo: { id: 'trial' } }
 let address: string
 
