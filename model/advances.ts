@@ -13,7 +13,7 @@ export const SEEN_ADVANCES = 'seen_ahead'
 /** Advances are looked for among so many of the last payments of a customer or supplier. */
 export const LAST_PAYMENTS = 50
 
-/** `payments` are those of one customer or supplier, the newest first. */
+/** Of the payments of one customer or supplier, the newest first, those since the last settlement are open. */
 export function openAdvances(payments: Doc[]): Doc[] {
   const settled = payments.findIndex(({ type }) => type !== FREE)
   return settled < 0 ? payments : payments.slice(0, settled)

@@ -41,6 +41,7 @@ export interface Entry {
 /** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
+  // there are also punches from the days around the period: they may begin or end its night shifts
   const days = [
     ...punchesByDay(
       punches.filter((time) => time !== period.start),

@@ -10,7 +10,7 @@ export const FILE = 10
 
 interface Kind {
   /** What the list of chats shows of such a message. */
-  words: (content: string) => string
+  preview: (content: string) => string
   /** Files with these endings are sent as this kind. The content of the message is then the address of the file. */
   extensions?: string[]
   plays?: boolean
@@ -20,11 +20,11 @@ const FIRST_50 = /^(.{50}).+$/su
 
 /** The kinds of messages, by the number that a message keeps. `app/components/chat/bubbles/` has their looks. */
 export const kinds = {
-  [TEXT]: { words: (content) => content.replace(FIRST_50, '$1…') },
-  [VOICE]: { words: () => '语音消息', extensions: ['mp3', 'MP3'], plays: true },
-  [PICTURE]: { words: () => '图片消息', extensions: ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'] },
-  [VIDEO]: { words: nameOf, extensions: ['mp4', 'MP4'] },
-  [FILE]: { words: nameOf, extensions: [] },
+  [TEXT]: { preview: (content) => content.replace(FIRST_50, '$1…') },
+  [VOICE]: { preview: () => '语音消息', extensions: ['mp3', 'MP3'], plays: true },
+  [PICTURE]: { preview: () => '图片消息', extensions: ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'] },
+  [VIDEO]: { preview: nameOf, extensions: ['mp4', 'MP4'] },
+  [FILE]: { preview: nameOf, extensions: [] },
 } satisfies Record<number, Kind>
 
 export type ContentType = keyof typeof kinds
@@ -39,7 +39,7 @@ export const shownAs = ({ contentType, content }: LogItem): ContentType =>
   contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
 
 export const previewOf = (item: LogItem) =>
-  (item.fault ? '未发送：' : '') + (known.get(shownAs(item))?.words(String(item.content ?? '')) ?? '')
+  (item.fault ? '未发送：' : '') + (known.get(shownAs(item))?.preview(String(item.content ?? '')) ?? '')
 
 export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
 
@@ -49,11 +49,10 @@ export const isMessage = (contentType: unknown, content: string): contentType is
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))
 }
 
-export const BLOCKED = 4
-
 /** The receiver's phone loads the whole text, whether he wants to read it or not. */
 export const LONGEST_TEXT = 20_000
 
+export const BLOCKED = 4
 export const isBlocked = (friend?: Doc) => Number(friend?.state) >= BLOCKED
 
 /** A message in the log of a friend's record. */
@@ -91,7 +90,7 @@ export interface Outgoing {
 
 export interface Sent {
   item: LogItem
-  /** The server's time of this change. The phone knows by it the notice of its own change, and asks for no news. */
+  /** The server's time of this change. The notice of it comes with the same time, so the phone knows it as its own. */
   at: number
   /** When the message before it was stored: so the phone sees if it lacks one. Missing for a repeated request. */
   follows?: number

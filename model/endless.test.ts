@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { isNumeric, toNumber } from './amount.ts'
 import { evaluate } from './formula.ts'
 import { jobNumberOf } from './numbers.ts'
-import { readNumber } from './numeral.ts'
+import { readNumber } from './typed-number.ts'
 import { phoneOf } from './phone.ts'
 
 // any phone can send such a text: a careless regular expression would keep the server busy with it for days

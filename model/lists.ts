@@ -44,19 +44,19 @@ export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]
 
 function mergeTexts(before: string[], theirs: string[], mine: string[]): string[] {
   // an element that both users have deleted, or that a phone deletes twice, is deleted once
-  const isTaken = among(without(without(before, theirs), without(before, mine)))
-  const put = without(without(theirs, before), without(mine, before))
-  const added = new Set(put)
-  const instead = new Map(before.map((text, at) => [text, theirs[at]!]))
+  const isDeleted = among(without(without(before, theirs), without(before, mine)))
+  const added = without(without(theirs, before), without(mine, before))
+  const unplaced = new Set(added)
+  const replacements = new Map(before.map((text, at) => [text, theirs[at]!]))
   const placed: string[] = []
   const merged = mine.flatMap((text) => {
-    if (!isTaken(text)) return text
-    const other = instead.get(text)!
-    if (!added.delete(other)) return []
+    if (!isDeleted(text)) return text
+    const other = replacements.get(text)!
+    if (!unplaced.delete(other)) return []
     placed.push(other)
     return other
   })
-  return [...merged, ...without(put, placed)]
+  return [...merged, ...without(added, placed)]
 }
 
 function without(texts: string[], others: string[]) {

@@ -76,7 +76,7 @@ export interface Column {
   selisEdit?: boolean
   /** The worker who asks for leave or money: the user himself, unless he may enter such records for others. */
   isWriter?: boolean
-  /** The server deletes no record to which this column refers. It tells how often it does, and then this text. */
+  /** The server deletes no record that this column names. It tells how many records name it, and then this text. */
   holds?: string
   selColName?: string
   selColNames?: string[]

@@ -22,7 +22,7 @@ export const generators = {
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
       const asked = { field, param: { codeCnName, len }, taken: tableArray }
-      return next(app, fa, { ...myCol, [field]: '' }, asked, '转换字母失败')
+      return numberFromServer(app, fa, { ...myCol, [field]: '' }, asked, '转换字母失败')
     },
   }),
 
@@ -32,7 +32,8 @@ export const generators = {
     param: ['len', 'tableArray', 'ind', 'fa', 'myCol'],
     paramCnName: { len: '编码长度', tableArray, ind: '工号列下标', fa, myCol },
     fills: 'once',
-    run: ({ tableArray, ind, fa, myCol }, app) => next(app, fa, myCol, { field: idsOf(fa)[ind], taken: tableArray }),
+    run: ({ tableArray, ind, fa, myCol }, app) =>
+      numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind], taken: tableArray }),
   }),
 
   formCodeNumber: check({
@@ -41,7 +42,7 @@ export const generators = {
     param: ['ind', 'fa', 'myCol'],
     paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'once',
-    run: ({ ind, fa, myCol }, app) => next(app, fa, myCol, { field: idsOf(fa)[ind] }),
+    run: ({ ind, fa, myCol }, app) => numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind] }),
   }),
 
   supplierCodeNumber: check({
@@ -51,7 +52,7 @@ export const generators = {
     paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'once',
     madeOf: ({ myCol }) => myCol?.supplier_fid,
-    run: ({ ind, fa, myCol }, app) => next(app, fa, myCol, { field: idsOf(fa)[ind] }, '没有客户信息'),
+    run: ({ ind, fa, myCol }, app) => numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind] }, '没有客户信息'),
   }),
 }
 
@@ -68,7 +69,7 @@ interface Asked {
 }
 
 /** `lacking` tells the user that the record does not have yet what its number is made of. */
-async function next(
+async function numberFromServer(
   app: Surroundings,
   fa: CheckedPage,
   record: Doc,

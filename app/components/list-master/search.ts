@@ -1,6 +1,6 @@
 /** The request of a search: the rows of the list, narrowed by the words that the user types and by the filter form. */
 import { ownerOf } from '#app/common/data/owner.ts'
-import { readNumber } from '#model/numeral.ts'
+import { readNumber } from '#model/typed-number.ts'
 import { numberingOf } from '#model/numbers.ts'
 import { isMobileNumber } from '#model/phone.ts'
 import type { Datar, Filter, ZuvEvt } from '#model/request.ts'

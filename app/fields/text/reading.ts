@@ -1,7 +1,7 @@
 import { phoneOf } from '#model/phone.ts'
 import type { Column } from '#model/table.ts'
 import { titleOf } from '#app/tables.ts'
-import { readNumber } from '#model/numeral.ts'
+import { readNumber } from '#model/typed-number.ts'
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 

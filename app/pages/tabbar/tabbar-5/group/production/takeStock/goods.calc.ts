@@ -3,7 +3,7 @@ import { isNumeric, plain, round } from '#model/amount.ts'
 import { timeOf } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
-import { readNumber } from '#model/numeral.ts'
+import { readNumber } from '#model/typed-number.ts'
 
 /** The headings of each field; the last one is that of the app's own files. */
 export const titles: Titles = {

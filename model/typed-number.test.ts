@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readNumber } from './numeral.ts'
+import { readNumber } from './typed-number.ts'
 
 test.each([
   ['500元', '500'],
