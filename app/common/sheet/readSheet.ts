@@ -2,29 +2,26 @@ import { isNumeric } from '#model/amount.ts'
 import { chinaTime, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 
-/** Spreadsheets count the days; this one is 1970-01-01. */
+/** Spreadsheets store a date as a number of days: this one is 1970-01-01. */
 const EPOCH_DAY = 25_569
 
-/** The moment that a spreadsheet means by its number of days, as a clock in China shows it. */
+/** The date of a spreadsheet as a time in China. */
 export const timeOfDays = (days: number) => Math.round(chinaTime(1970, 1) + (days - EPOCH_DAY) * DAY)
 
 /** For each field the headings that its column may have in a file; if a file has several of them, the first counts. */
 export type Titles = Record<string, string[]>
 
 export interface Table {
-  /** The rows below the headings. Each value is called by its field, or by its heading if that stands for none. */
+  /** The rows below the headings. A value is named by its field, or by its heading when no field has that title. */
   rows: Doc[]
-  /** What the file's other sheets are called, where there is something on them. */
+  /** The names of the other sheets that hold something: the user is told that they were not read. */
   others: string[]
 }
 
 /** The headings are looked for in so many first rows: punching machines write a title and the month above them. */
 const HEAD = 10
 
-/**
- * Reads the first sheet of a file that the user imports: a spreadsheet, or a web page with a table, which this app and
- * others write in place of one. If the file can't be read, the error tells the user why.
- */
+/** Reads the first sheet of a file that the user imports: a spreadsheet, or a web page as this app exports it. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   // a file in the cloud may not have reached the phone
   const beginning = await file.slice(0, 100).text().catch(unreadable)
@@ -45,10 +42,7 @@ function refuse(reason: string): never {
 
 const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 
-/**
- * The headings are the first row in which several fields have their title, else the first one. What stands above them
- * is empty here, so that a row is found by its place in the sheet.
- */
+/** The headings are the first row that names several fields. Rows above it come out empty: so all places stay right. */
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
   const heads = data.slice(0, HEAD).map((row) => fieldsIn(row, titles))
   const at = Math.max(
@@ -66,7 +60,7 @@ export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles)
     )
 }
 
-/** The cells of a web page's table. Those marked as texts stay texts, however much they look like numbers. */
+/** A cell that is marked as a text stays one, for example a telephone number. */
 function cellsOf(page: string): unknown[][] {
   const rows = [...new DOMParser().parseFromString(page, 'text/html').querySelectorAll('tr')]
   return rows.map(({ cells }) =>
@@ -90,6 +84,6 @@ function fieldsIn(row: readonly unknown[], titles: Titles) {
 
 function plain(cell: unknown) {
   if (cell instanceof Date) return cell.getTime() / DAY + EPOCH_DAY
-  // results of formulas end in digits that the user has never seen
+  // the result of a formula may end in digits that the user has never seen, as in 0.30000000000000004
   return typeof cell === 'number' ? Number(cell.toPrecision(15)) : cell
 }

@@ -7,7 +7,7 @@ import { getdataOld, upOldData } from './sheetRows.ts'
 vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ data: { data: [] } })), TOKEN_KEY: '' }))
 
-test('rows are saved abreast, each into its own record, and a page of records is asked for as such', async () => {
+test('rows that are saved at the same time go into their own records', async () => {
   let answer = (_isSignedIn: boolean) => {}
   vi.mocked(request).mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const fa = { ...pageData({ tbname: 'T_test', tb_options: { columns: [] } } as any), mainID: 'gid', optionid: 'ours' }

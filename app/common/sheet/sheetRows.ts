@@ -16,14 +16,10 @@ import { request } from '#app/common/request/request.ts'
 /** A row of the sheet: one value for each column. */
 export type Cells = any[]
 
-/** The sheet component's state, as these functions read and write it. */
 export interface SheetState extends ColumnHost {
-  /** The filter that finds the records of the sheet's company or user. */
   matchObj: Filter | ''
   isLoad: 'loading' | 'more' | 'noMore'
-  /** False while rows are on their way. */
   loadMore: boolean
-  /** Rows were imported: no further ones are loaded. */
   excelin: boolean
   StoCount: number
   storage?: boolean
@@ -32,7 +28,6 @@ export interface SheetState extends ColumnHost {
 
 export interface SheetGrid {
   options: { columns: Column[]; data: Cells[] }
-  /** Puts rows in the place of those from `at` on, or before them. */
   put(at: number, rows: Cells[], inserts: boolean): unknown
 }
 
@@ -42,8 +37,8 @@ export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 const MOST_ROWS = 48
 
 /**
- * Writes rows into the sheet: the `given` ones, which the user imports ("excelin"), with their values by column title;
- * or a page from the server. With a `count` of 0 they go below the rows in use, otherwise they replace the first ones.
+ * Writes rows into the sheet: with the mode "excelin" those that the user imports, otherwise a page from the server.
+ * With a `count` of 0 they go below the rows in use, otherwise they replace the first ones.
  */
 export async function setRows(
   mode: string,
@@ -78,7 +73,6 @@ export async function setRows(
   }
 }
 
-/** Where the next row goes: below the last one whose first cell is filled. */
 export const firstFreeRow = (data: Cells[]) => data.findLastIndex(([first]) => first !== '') + 1
 
 function cellsOf(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
@@ -93,7 +87,7 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
   return cells
 }
 
-/** By a column's list of candidates, the same as a set: among thousands it finds one at once. */
+/** The same lists as sets, which find a value among thousands at once. */
 const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
 /** Lets the user choose a value again that the column has already. */
@@ -107,7 +101,7 @@ export function addCandidate(column: Column, value: unknown) {
   offered.set(source, known)
 }
 
-/** Loads the next page of records, or with a `count` so many from the first on. Resolves false when there are none. */
+/** Loads the next page, or with a `count` so many records from the first on. Resolves false when there are none. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
   const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
@@ -122,7 +116,7 @@ export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc
   return rows
 }
 
-/** Records as the sheet shows them: a line brings the goods that it names. */
+/** Lines come with the goods that they name. */
 export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<Doc[]> {
   const referred = fa.tb_options!.columns.find(({ id }) => id === 'productId')
   const datar: Datar = {
@@ -143,7 +137,7 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
   return reply.data?.data ?? []
 }
 
-/** Stores what has changed in a record. Resolves false when the user is not signed in. */
+/** Resolves false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
   // in some tables the user himself types this time
@@ -157,7 +151,6 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
-  // if an answer got lost and the user saves again, the server knows by their keys which ones it has stored
   const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' }, true)
   return reply.data?.ids ?? []
 }
@@ -171,7 +164,7 @@ function ownerFor(fa: PageData, record: Doc): string {
 
 const place = () => da.routes.at(-1) ?? ''
 
-/** Stores the first rows of the sheet on the phone, when its page closes. The app does not read them back. */
+/** When the page closes, the phone stores the first rows of the sheet. The app does not read them back. */
 export async function setStorage(sheet: SheetState) {
   const { fa, tbData } = sheet
   const rows: Cells[] = fa.tb_options?.data ?? []

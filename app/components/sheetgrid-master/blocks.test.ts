@@ -15,11 +15,11 @@ test.each([
   [[-1, -1], [-1, -1], 'A1:AB12'],
   // a drag that ends on the titles
   [[1, 2], [1, -1], 'B1:B3'],
-])('from %j to %j: %s', ([x1, y1], [x2, y2], address) => {
+])('a drag from %j to %j selects %s', ([x1, y1], [x2, y2], address) => {
   expect(addressOf(blockOf({ x: x1!, y: y1! }, { x: x2!, y: y2! }, options))).toBe(address)
 })
 
-test('texts survive the way to another spreadsheet and back, whatever they hold', () => {
+test('texts that are copied to another spreadsheet and back stay the same', () => {
   const texts = [
     ['a', '', '"quoted" text'],
     ['two\nlines', 'a\ttab', '1,5'],

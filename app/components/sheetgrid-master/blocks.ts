@@ -1,4 +1,4 @@
-/** Blocks of cells: what a touch or a drag selects, and their texts for the clipboard and for files. */
+/** The cells that the user selects by a touch or a drag, and their texts for the clipboard and for files. */
 import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -8,7 +8,7 @@ import type { Block, GridOptions, Spot } from './grid.ts'
 
 type Table = Pick<GridOptions, 'columns' | 'data'>
 
-/** A touch on a row number selects the row, on a title the column, on the corner between them everything. */
+/** A touch on a row number selects the row, on a title the column, on the corner between them all cells. */
 export function blockOf(from: Spot, to: Spot, { columns, data }: Table): Block {
   const span = (one: number, other: number, end: number) =>
     one < 0 ? [0, end - 1] : [Math.min(one, Math.max(other, 0)), Math.max(one, other)]
@@ -23,27 +23,30 @@ export const isRow = (block: Block, options: Table) => isWide(block, options) &&
 export const isEverything = (block: Block, options: Table) =>
   isWide(block, options) && block.y1 === 0 && block.y2 === options.data.length - 1
 
-const corner = (x: number, y: number) => `${checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)}${y + 1}`
+const addressOfCell = (x: number, y: number) =>
+  `${checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)}${y + 1}`
 
-/** The address of the selected cells, as spreadsheets write it: B3, or A1:C4. */
+/** For example "B3" or "A1:C4". */
 export const addressOf = (block: Block) =>
-  isCell(block) ? corner(block.x1, block.y1) : `${corner(block.x1, block.y1)}:${corner(block.x2, block.y2)}`
+  isCell(block)
+    ? addressOfCell(block.x1, block.y1)
+    : `${addressOfCell(block.x1, block.y1)}:${addressOfCell(block.x2, block.y2)}`
 
 export const textsOf = (rows: Cells[], columns: Column[], x1 = 0, x2 = columns.length - 1) =>
   rows.map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
 
-/** As other spreadsheet programs write it on the clipboard. */
+/** The format by which spreadsheet programs exchange cells on the clipboard. */
 export const asTable = (texts: string[][]) => texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
 
-export const asCsv = (texts: string[][]) => texts.map((row) => row.map(inert).map(quoted(',')).join(',')).join('\r\n')
+export const asCsv = (texts: string[][]) =>
+  texts.map((row) => row.map(escapeFormula).map(quoted(',')).join(',')).join('\r\n')
 
-/** Only an apostrophe keeps other programs from running a text in such a file that looks like a formula. */
-const inert = (text: string) => (isFormula(text) ? `'${text}` : text)
+/** Spreadsheet programs would run a text that looks like a formula: the apostrophe prevents that. */
+const escapeFormula = (text: string) => (isFormula(text) ? `'${text}` : text)
 
 const quoted = (separator: string) => (text: string) =>
   text.includes(separator) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 
-/** Reads such a text from the clipboard. */
 export function fromTable(text: string): string[][] {
   const rows: string[][] = [['']]
   for (const [piece, inner] of text
@@ -56,7 +59,7 @@ export function fromTable(text: string): string[][] {
   return rows
 }
 
-/** Imported rows name their values by the columns' titles and hold texts. */
+/** An imported row has a text for each column title. */
 export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
   rows.map((row) =>
     Object.fromEntries(
@@ -64,5 +67,4 @@ export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
     ),
   )
 
-/** A row is in use when its first cell is filled in. */
 export const isFilled = (row: Cells) => row[0] !== '' && row[0] !== undefined

@@ -1,4 +1,4 @@
-/** What follows when the user has changed a cell: its check, and the id of the record that it names. */
+/** After the user has changed a cell: checks it, and finds the id of the record that it names. */
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
@@ -8,7 +8,7 @@ import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import type { Step } from './history.ts'
 import { isLookup, isPicked, recordNamed } from './lookups.ts'
-import { put, putReference, recordOf } from './sheet.ts'
+import { writeCells, writeReference, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 export interface Change {
@@ -18,12 +18,12 @@ export interface Change {
   old: unknown
   /** The record that was chosen; empty for a typed text. */
   selectId: string
-  /** One undo takes back the change and all that has followed from it. */
+  /** One undo takes back the change and all that follows from it. */
   step?: Step
 }
 
-/** Stands for a check that the server has not answered: the value stays, and is checked again before it is saved. */
-const open = passed('')
+/** The server could not be asked: the value stays, and is checked again before it is saved. */
+const unchecked = passed('')
 
 /** Resolves why the value was put back; an empty text when it stays. */
 export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step }: Change): Promise<string> {
@@ -31,10 +31,10 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
   const column = grid!.options.columns[x]!
   if (!isEmpty(value)) {
     const y = grid!.yOf(row)
-    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step).catch(() => open)
+    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step).catch(() => unchecked)
     if (!result) {
       // the user may have typed something else meanwhile
-      if (row[x] === value) put(sheet, row, { [column.id]: old }, step)
+      if (row[x] === value) writeCells(sheet, row, { [column.id]: old }, step)
       return msg
     }
   }
@@ -42,28 +42,29 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
     const _id = selectId || (await recordNamed(fa, column, value).catch(() => undefined))
     if (row[x] !== value) return ''
     if (_id === undefined || (!_id && !isEmpty(value) && isPicked(column))) {
-      put(sheet, row, { [column.id]: old }, step)
+      writeCells(sheet, row, { [column.id]: old }, step)
       return _id === undefined ? ` ${x}.${column.title} 连接失败；` : `${column.title}没有这条记录，`
     }
-    putReference(sheet, row, column, _id, step)
+    writeReference(sheet, row, column, _id, step)
   }
-  if (SUMMED.includes(column.id)) followSums(sheet, row, step)
-  for (const one of grid!.options.columns) if (one.datar?.tbname === fa.tbname && isLookup(one)) offerOwn(sheet, one)
+  if (SUMMED.includes(column.id)) updateDueAmount(sheet, row, step)
+  for (const one of grid!.options.columns)
+    if (one.datar?.tbname === fa.tbname && isLookup(one)) offerUnsavedRows(sheet, one)
   addCandidate(column, value)
   return ''
 }
 
 const SUMMED = ['amount', 'discount']
 
-/** A new amount or discount changes what is due, as on the record's form. */
-function followSums(sheet: Sheet, row: Cells, step?: Step) {
+/** As on the form, a new amount or discount changes what is due. */
+function updateDueAmount(sheet: Sheet, row: Cells, step?: Step) {
   const columns = sheet.grid!.options.columns.map(({ id }) => id)
   const { dueAmount } = amountsOf(recordOf(sheet, row), { columns })
-  if (dueAmount !== undefined) put(sheet, row, { dueAmount }, step)
+  if (dueAmount !== undefined) writeCells(sheet, row, { dueAmount }, step)
 }
 
-/** Where a column names records of the sheet's own table, rows that are not saved yet can be chosen, too. */
-function offerOwn({ grid }: Sheet, column: Column) {
+/** A column may name records of the same table, such as the parent of a department: unsaved rows are offered, too. */
+function offerUnsavedRows({ grid }: Sheet, column: Column) {
   const { columns, data } = grid!.options
   const [field] = Object.keys(column.datar?.matchObj ?? {})
   const x = columns.findIndex(({ id }) => id === field)

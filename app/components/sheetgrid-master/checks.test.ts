@@ -53,14 +53,14 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
   expect(await judge(route, stored, typed)).toEqual(answer)
 })
 
-test('what the column designer has set holds too, with the values that were typed there', async () => {
+test('checks of the column designer apply, too, with the limits that were typed there', async () => {
   const valueChecks = { jobNum: ['isNotEmpty(str)'], residence: ['isLength(str, 2, 3)', 'unheardOf(str)'] }
   const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
   const answer = await judge('personnel/staff', undefined, typed, valueChecks)
   expect(answer).toMatch(/工号 .*；.*住宿 字数介于 2~3 个；$/)
 })
 
-test('what cannot be checked without a network stays, and is checked again before it is stored', async () => {
+test('a value that cannot be checked without a network stays, and is checked again before it is stored', async () => {
   vi.spyOn(surroundings, 'zuvData').mockRejectedValue('offline')
   const typed = { name: '林小雨', address: '示例街1号' }
   const { sheet, row, columns } = sheetWith('personnel/staff', undefined, typed, { address: ['isNoRepeat(str)'] })

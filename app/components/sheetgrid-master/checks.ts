@@ -1,4 +1,4 @@
-/** Checks what the user types, by the rules of the record's form and those of the column designer. */
+/** Checks what the user types into cells, by the rules of the form and by those that the column designer has set. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -16,10 +16,10 @@ import { mostIn } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
 import type { Step } from './history.ts'
-import { delaySaving, differs, put, recordOf } from './sheet.ts'
+import { delaySaving, isCellChanged, writeCells, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks one cell, or the cells of the row `y1`. If another column's code is made from the cell, writes that, too. */
+/** Checks a cell, or the row `y1`. Some tables make a code from one column, such as AA01: writes that, too. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
@@ -38,17 +38,17 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
       toast(`${columns[x1]!.title} ${msg}请检查！`)
       return failed(msg, '')
     }
-    put(sheet, row, { [columns[coded.x]!.id]: code }, step)
+    writeCells(sheet, row, { [columns[coded.x]!.id]: code }, step)
     told += ` ${coded.x + 1}.${columns[coded.x]!.title} ${msg}；`
   }
 
   for (const [x, column] of columns.entries()) {
     if (x < x1 || x > x2 || x === coded.x) continue
-    // a column for numbers takes nothing else, also without a check of its own
+    // a column for numbers refuses other texts, also without a check of its own
     if (takesNumber(column) && !isBlank(row[x]) && !isNumeric(row[x])) failures += ` ${x}.${column.title} 请输入数字；`
     const designed = column.valueCheck ?? []
     if (designed.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
-    for (const call of [...checksFor(row, x, column), ...designed.flatMap(read)]) {
+    for (const call of [...checksFor(row, x, column), ...designed.flatMap(parseCheck)]) {
       const given = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
       // few checks need the values of the whole column, and collecting them takes long
       const answer = await callByName(call, Object.defineProperty(given, 'findArray', { get: () => values(x) }))
@@ -56,7 +56,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
       if (answer?.result !== false) told += piece
       else {
         failures += piece
-        if (coded.x >= 0) put(sheet, row, { [columns[coded.x]!.id]: '' }, step)
+        if (coded.x >= 0) writeCells(sheet, row, { [columns[coded.x]!.id]: '' }, step)
       }
     }
   }
@@ -64,14 +64,14 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   return failures ? failed(failures, '') : passed(told, '1')
 }
 
-/** Has the page compute what depends on these cells. A pasted block counts as one change. */
+/** A page can compute other cells from these. A pasted block counts as one change. */
 export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
-/** The checks of the form, for changed values. The server checks at the save whether a value is taken (`isNoRepeat`). */
+/** Only changed values are checked. Whether a value is taken (`isNoRepeat`) the server checks at the save. */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
-  if (!differs(row, x)) return []
+  if (!isCellChanged(row, x)) return []
   const most = mostIn(column, stored.get(row)?.cells[x])
   const isLong = most !== undefined && [...String(row[x] ?? '')].length > most
   const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && takesPart(name, 'check', row[x]))
@@ -79,13 +79,12 @@ function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
 }
 
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
-/** Parameters that the sheet fills itself. */
-const GIVEN = ['str', 'findArray', 'fa', 'ind', 'myCol', 'tableArray', 'zuvEvt', 'datar']
+const FILLED_BY_SHEET = ['str', 'findArray', 'fa', 'ind', 'myCol', 'tableArray', 'zuvEvt', 'datar']
 
-/** Reads a check as the column designer stores it, such as "isNumRange(str, 1, 9)". An unknown name is no check. */
-function read(text: string): CheckCall[] {
+/** For example "isNumRange(str, 1, 9)", as the column designer stores it. An unknown name is no check. */
+function parseCheck(text: string): CheckCall[] {
   const [, name = '', list = ''] = CALL.exec(text) ?? []
-  const isTyped = (word: string) => word !== '' && !GIVEN.includes(word)
+  const isTyped = (word: string) => word !== '' && !FILLED_BY_SHEET.includes(word)
   const typed = list
     .split(',')
     .map((word) => word.trim())
@@ -94,7 +93,7 @@ function read(text: string): CheckCall[] {
   return open ? [{ name, param: Object.fromEntries(open.map((one: string, at: number) => [one, typed[at]])) }] : []
 }
 
-const lookup = ({ fa }: Sheet, { id }: Column): Datar => ({
+const codeRequest = ({ fa }: Sheet, { id }: Column): Datar => ({
   tbname: fa.tbname,
   matchObj: { [id]: '', ...ownerOf(fa) },
   projectObj: { _id: 1 },
@@ -104,7 +103,7 @@ const lookup = ({ fa }: Sheet, { id }: Column): Datar => ({
 /** In the column designer a column can hold codes, which the app makes from the text of another column. */
 interface Coded {
   x: number
-  /** The column whose text the code is made from. */
+  /** The column from whose text the code is made. */
   from: number
   len: string
 }
@@ -122,7 +121,7 @@ function makeCode(sheet: Sheet, row: Cells, { x, from, len }: Coded): Promise<Ch
   return check.EngCodeNumber(
     columns[from]!.title,
     len,
-    { datar: lookup(sheet, columns[x]!), list: [] },
+    { datar: codeRequest(sheet, columns[x]!), list: [] },
     taken,
     sheet.fa,
     recordOf(sheet, row),

@@ -1,4 +1,4 @@
-/** Copy, cut and paste in the sheet. */
+/** The user copies, cuts and pastes cells. */
 import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -10,32 +10,31 @@ import { fromTable } from './blocks.ts'
 import { takesWords, textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
 import { copiedText, copy, lacksRows, lastCopy, loadWholeColumns } from './copying.ts'
-import { keep, Step } from './history.ts'
+import { addToHistory, Step } from './history.ts'
 import { isLocked, lacksLines, mayChange, NEEDS_LINES, NO_RIGHT } from './locks.ts'
-import { lookAhead } from './lookups.ts'
+import { lookUpNames } from './lookups.ts'
 import { loadBelow } from './paging.ts'
 import { select } from './selection.ts'
 import { blankRow, delaySaving, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
-/** The message names so many refused cells, and counts the others. */
+/** The message after a paste names so many refused cells, and counts the others. */
 const MOST_NAMED = 8
 const AT_ONCE = 50 // rows that are filled before the user sees again how far it is
 
-/** The user copies, cuts or pastes, by keys or by the browser's menu. */
 export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
   event.preventDefault()
   if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
   const isCut = event.type === 'cut'
-  // the browser takes a text only now, and some rows are still to be loaded: the sheet copies them itself after that
+  // the browser takes a text only in this event, but some rows are still to be loaded: `copy` writes the text later
   if (lacksRows(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
   event.clipboardData?.setData('text/plain', copiedText(sheet))
   if (isCut) clear(sheet)
 }
 
-/** The cell that was copied, when it is one of this sheet. */
+/** The copied cell, if it is from this sheet: its value is worth more than its text. */
 interface Source {
   row: Cells
   column: Column
@@ -55,12 +54,12 @@ async function fillFrom(sheet: Sheet, text: string) {
   const grid = sheet.grid!
   const given = fromTable(text)
   if (given.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.isPasteLost = true)
-  const lines = repeated(sheet, given)
+  const lines = repeatToFill(sheet, given)
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
-  // the user pastes over records that may not be loaded yet: without them his rows would be added as new ones
+  // without the records under the paste, its rows would be added as new ones
   if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
-  // while rows were loaded, the first row may have moved, and the user may have selected other cells
+  // meanwhile the first row may have moved, and the user may have selected other cells
   const y1 = grid.yOf(first)
   const known = grid.rows(y1).slice(0, lines.length)
   const missing = lines.length - known.length
@@ -70,18 +69,19 @@ async function fillFrom(sheet: Sheet, text: string) {
   const rows = grid.rows(y1).slice(0, lines.length)
 
   const step = new Step()
-  keep(sheet, step)
+  addToHistory(sheet, step)
   const isOwn = text.replaceAll('\r\n', '\n') === lastCopy?.text
   const refused = new Set<string>()
   const cells = cellsFor(sheet, x1, lines, rows, isOwn, refused)
-  const forget = lookAhead(sheet.fa, grid.options.columns, cells.flat())
+  const forget = lookUpNames(sheet.fa, grid.options.columns, cells.flat())
   const fillAll = async (say?: Say) => {
     for (let at = 0; at < cells.length; at += AT_ONCE) {
       say?.(`${at}/${lines.length}条`)
-      // lets the phone draw it
+      // lets the phone draw the progress
       if (say) await pause()
       const some = cells.slice(at, at + AT_ONCE).flat()
-      for (const answer of await Promise.all(some.map((one) => fill(sheet, one, step)))) if (answer) refused.add(answer)
+      for (const answer of await Promise.all(some.map((one) => pasteCell(sheet, one, step))))
+        if (answer) refused.add(answer)
     }
   }
   sheet.isPasting = true
@@ -100,18 +100,18 @@ async function fillFrom(sheet: Sheet, text: string) {
   select(sheet, sheet.ends!.from, sheet.ends!.to)
 }
 
-/** Two copied rows that are pasted over six marked ones are written three times. */
-function repeated({ block, ends, grid }: Sheet, lines: string[][]) {
+/** Two copied rows that are pasted over six selected ones are written three times. */
+function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   const { x1, y1, x2, y2 } = block!
   const isWhole = ends!.from.y < 0
-  // a user who marks a column by its title has not counted its rows: he means them all only by a single value
+  // by a tap on its title the user selects a column, but means all its rows only when he pastes a single value
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
   const times = grid!.rows(y1, isWhole ? grid!.end : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** Whether the user copied these cells here, and changed them in another program: they still hold hidden columns. */
-function isBack(first: Column, lines: string[][]) {
+/** Whether the user copied these cells here, and changed them in another program: then they include hidden columns. */
+function wasCopiedHere(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
   const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
@@ -124,7 +124,6 @@ function isBack(first: Column, lines: string[][]) {
   )
 }
 
-/** The cells to be filled, row by row. What was copied in this sheet includes its hidden columns. */
 function cellsFor(
   sheet: Sheet,
   x1: number,
@@ -135,7 +134,7 @@ function cellsFor(
 ): Pasted[][] {
   const grid = sheet.grid!
   const { columns } = grid.options
-  const comesBack = !isOwn && isBack(columns[x1]!, lines)
+  const comesBack = !isOwn && wasCopiedHere(columns[x1]!, lines)
   const places = columns.flatMap(({ hidden }, x) => (x >= x1 && (isOwn || comesBack || !hidden) ? [x] : []))
   return lines.map((line, y) => {
     const row = rows[y]!
@@ -155,28 +154,26 @@ function cellsFor(
 
 const isOneOfAKind = (column: Column) => numberingOf(column) !== undefined
 
-/** Resolves why the cell was refused, an empty text when it was not. */
-async function fill(sheet: Sheet, { row, x, text, source }: Pasted, step: Step): Promise<string> {
+async function pasteCell(sheet: Sheet, { row, x, text, source }: Pasted, step: Step): Promise<string> {
   const { grid } = sheet
   const { columns } = grid!.options
   const column = columns[x]!
   const before = textOf(row[x], column)
   if (!source && text === before) return ''
-  // a copied row includes cells that can't be filled, of which the user needs no message
+  // a copied row includes cells that can't be filled: the user needs no message about them
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSame = source?.column === column
-  // a pasted name must not replace contact persons with their telephone numbers
+  // for example, a pasted name must not replace contact persons with their telephone numbers
   const isTaken = before !== '' && !takesWords(column)
   const value = isSame ? deepCopy(source!.row[x]) : isTaken ? undefined : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const reason = value === undefined ? '请重新输入' : await setCell(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''
-  // the check's reason names the column, too
+  // the reason begins with the column, which is named here already
   const [why = ''] = reason.split(`.${column.title} `).slice(1)
   return `第${grid!.yOf(row) + 1}行 ${column.title}：${brief(text)}${why && `（${why.replace(/；$/, '')}）`}`
 }
 
-/** The beginning of a long text, enough for the user to find it again. */
 const brief = (text: string) => text.replace(/^(.{16}).+/su, '$1…')
 
 const listed = (refused: string[]) =>

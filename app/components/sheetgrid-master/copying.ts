@@ -10,7 +10,7 @@ import { select } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 import { hasRowsBelow } from './unloaded.ts'
 
-/** What the user has copied last: the clipboard has the texts that he sees, and this the values behind them. */
+/** The last copied cells with their values: the clipboard has only their texts. */
 export let lastCopy: { text: string; columns: Column[]; rows: Cells[] } | undefined
 
 export function copiedText({ block, grid }: Sheet) {
@@ -23,20 +23,19 @@ export function copiedText({ block, grid }: Sheet) {
   return text
 }
 
-/** Resolves whether it has worked. */
 export async function copy(sheet: Sheet): Promise<boolean> {
   const wasOpen = lacksRows(sheet)
   if (!(await loadWholeColumns(sheet))) return false
   const isCopied = await copyText(copiedText(sheet))
-  // browsers copy only within seconds after a key or a touch, and loading may have taken longer
+  // browsers allow copying only for seconds after a key or a touch, and loading may have taken longer
   toast(isCopied ? '已复制' : wasOpen ? '全部记录已加载，请再复制一次' : '复制失败！')
   return isCopied
 }
 
-/** The user has selected whole columns, and not all of their rows are loaded. */
+/** Whole columns are selected, and some of their rows are not loaded. */
 export const lacksRows = (sheet: Sheet) => sheet.ends!.from.y < 0 && hasRowsBelow(sheet)
 
-/** Resolves false when the rows don't come, or the user selects other cells meanwhile. */
+/** Resolves false when the rows can't be loaded, or the user selects other cells meanwhile. */
 export async function loadWholeColumns(sheet: Sheet): Promise<boolean> {
   if (!lacksRows(sheet)) return true
   const ends = sheet.ends!

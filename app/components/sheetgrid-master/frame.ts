@@ -9,24 +9,21 @@ export class Frame {
   private readonly box: HTMLElement
   private readonly observer: ResizeObserver
   private block?: Block
-  /** The line where the frame begins, counted from the top. */
   private line = -1
-  /** How far the sheet was scrolled when it was last in sight. */
+  /** How far the sheet was scrolled before another page covered it. */
   private place = { top: 0, left: 0 }
-  /** The visible height below the titles. */
   private height = 0
 
   /** Called on scrolling, before anything is drawn: measuring the page after that is slow on a phone. */
   onScroll = () => {}
 
-  /** `linesOf` tells from where to where rows are shown, counted from the top. */
+  /** `linesOf` tells in which lines rows are shown: a search hides some. */
   constructor(
     private readonly holder: HTMLElement,
     private readonly widths: Widths,
     private readonly lines: Lines,
     private readonly linesOf: (y1: number, y2: number) => [first: number, last: number],
-    /** Called when the sheet has got another size, before its rows are drawn again. */
-    private readonly sized: () => void,
+    private readonly onResize: () => void,
   ) {
     this.holder.querySelector('.sheet-rows')!.insertAdjacentHTML('beforeend', '<i class="sheet-box"></i>')
     this.box = this.holder.querySelector<HTMLElement>('.sheet-box')!
@@ -48,10 +45,10 @@ export class Frame {
     this.height = Math.max(this.holder.clientHeight - HEAD, 0)
     if (!this.height || this.height === before) return
     const { top, left } = this.place
-    this.sized()
+    this.onResize()
     this.holder.scrollTo({ top, left })
     // the phone's keyboard has opened over the selected cell
-    if (this.block && this.height < before) this.reveal({ x: this.block.x1, y: this.block.y1 })
+    if (this.block && this.height < before) this.scrollTo({ x: this.block.x1, y: this.block.y1 })
     this.draw()
     this.lines.draw()
   }
@@ -60,8 +57,8 @@ export class Frame {
     this.observer.disconnect()
   }
 
-  /** `isMoved`: rows have come in above the selected cells, which stay where the user sees them. */
-  mark(block: Block, isMoved = false) {
+  /** `isMoved`: rows were inserted above the selected cells. The sheet scrolls along, so that they stay in place. */
+  frameCells(block: Block, isMoved = false) {
     const before = this.line
     const isSeen = before * ROW >= this.place.top && before * ROW < this.place.top + this.height
     this.block = block
@@ -74,10 +71,10 @@ export class Frame {
   draw() {
     if (!this.block) return
     const { x1, y1, x2, y2 } = this.block
-    const { left, width } = this.widths.across(x1, x2)
-    // row numbers and first column don't scroll sideways: the frame of other cells goes behind them
+    const { left, width } = this.widths.spanOf(x1, x2)
+    // row numbers and first column do not scroll sideways, and cover the frame around other cells
     const scrolled = this.place.left
-    const edge = scrolled + this.widths.held
+    const edge = scrolled + this.widths.heldWidth
     const isHeld = left === this.widths.numbers
     const start = isHeld ? scrolled + left : Math.max(left, edge)
     const end = isHeld ? Math.max(left + width, edge) : left + width
@@ -91,29 +88,28 @@ export class Frame {
     })
   }
 
-  reveal({ x, y }: Spot) {
+  scrollTo({ x, y }: Spot) {
     const { holder } = this
     const [line, last] = this.linesOf(y, y)
     if (line !== last) return
     const top = line * ROW
-    const { left, width } = this.widths.across(x, x)
+    const { left, width } = this.widths.spanOf(x, x)
     const place = (from: number, start: number, end: number, room: number) =>
       start < from ? start : end > from + room ? end - room : from
     holder.scrollTop = place(holder.scrollTop, top, top + ROW, this.height)
-    const { numbers, held } = this.widths
-    if (left > numbers) holder.scrollLeft = place(holder.scrollLeft, left - held, left + width, holder.clientWidth)
+    const { numbers, heldWidth } = this.widths
+    if (left > numbers) holder.scrollLeft = place(holder.scrollLeft, left - heldWidth, left + width, holder.clientWidth)
   }
 
   toTop() {
     this.holder.scrollTop = 0
   }
 
-  /** How many whole rows are in sight. */
   get page() {
     return Math.max(Math.floor(this.height / ROW), 1)
   }
 
-  /** How many screens of rows lie below those in sight. While another page covers the sheet that is infinity. */
+  /** Infinity while another page covers the sheet. */
   screensBelow() {
     const height = Math.max(this.holder.clientHeight - HEAD, 0)
     return height ? (this.lines.height - this.holder.scrollTop - height) / height : Infinity

@@ -1,4 +1,4 @@
-/** The sheet's rows and columns, and what is shown of them. */
+/** The rows and columns of the sheet: sorts, searches and inserts rows, and draws those in sight. */
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Column } from '#model/table.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -25,11 +25,8 @@ export interface Spot {
 export interface GridOptions {
   columns: Column[]
   data: Cells[]
-  /** So many rows are shown at least, also empty ones. */
-  least: number
-  /** Stands in place of rows when a search shows none. */
+  leastRows: number
   placeholder: () => string
-  /** Called when rows were inserted, with their place and number. */
   inserted: (at: number, count: number) => void
 }
 
@@ -40,34 +37,34 @@ export class Grid {
   private readonly widths: Widths
   private readonly titles: Titles
   private readonly lines: Lines
-  private wanted = '' // the text that the user searches for
-  /** While the user searches: the places in the data of the rows that he sees. */
-  private found?: number[]
-  /** Rows that the search has found stay in sight, whatever the user types there. */
-  private seen = new WeakSet<Cells>()
+  private searchText = ''
+  /** While the user searches: the places in `data` of the rows that he sees. */
+  private foundPlaces?: number[]
+  /** They stay in sight, whatever the user types into them. */
+  private foundRows = new WeakSet<Cells>()
 
-  /** `refused` answers which cell of a row the server or a check has refused; -1 when it is no single one. */
+  /** `refused` tells which cell of a row was refused at the last save; -1 when it was no single one. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,
     refused: (row: Cells) => number | undefined,
   ) {
-    this.spare()
+    this.keepEmptyRow()
     host.role = 'grid'
     host.innerHTML = '<div class="sheet-holder" role="presentation"></div>'
     const holder = host.firstElementChild as HTMLElement
     const { columns, data, placeholder } = options
-    const count = () => this.found?.length ?? data.length
+    const count = () => this.foundPlaces?.length ?? data.length
     const at = (line: number) => {
-      const y = this.found?.[line] ?? line
+      const y = this.foundPlaces?.[line] ?? line
       return { row: data[y]!, y, refused: refused(data[y]!) }
     }
     this.widths = new Widths(host, columns)
     this.titles = new Titles(holder, this.widths, {
-      changed: () => this.spread(),
+      changed: () => this.applyWidths(),
       fit: (one) => {
         this.widths.fitOne(one, data)
-        this.spread()
+        this.applyWidths()
       },
     })
     this.lines = new Lines(holder, { count, at }, placeholder)
@@ -78,14 +75,14 @@ export class Grid {
       (y1, y2) => this.linesOf(y1, y2),
       () => {
         this.widths.keepRoom()
-        this.spread()
+        this.applyWidths()
       },
     )
-    this.spread()
+    this.applyWidths()
   }
 
-  private spread() {
-    this.lines.spread(this.widths)
+  private applyWidths() {
+    this.lines.applyWidths(this.widths)
     this.draw()
   }
 
@@ -98,65 +95,61 @@ export class Grid {
     return this.options.data.indexOf(row)
   }
 
-  /** The lines in which these rows are shown; the last comes before the first when a search hides them all. */
+  /** When a search hides all these rows, the last line comes before the first. */
   private linesOf(y1: number, y2: number): [first: number, last: number] {
-    if (!this.found) return [y1, y2]
-    const first = this.found.findIndex((y) => y >= y1)
-    return [first < 0 ? Infinity : first, this.found.findLastIndex((y) => y <= y2)]
+    if (!this.foundPlaces) return [y1, y2]
+    const first = this.foundPlaces.findIndex((y) => y >= y1)
+    return [first < 0 ? Infinity : first, this.foundPlaces.findLastIndex((y) => y <= y2)]
   }
 
-  /** The row that is shown so many lines further down; undefined where there is none. */
+  /** The row so many lines further down on the screen, if there is one. */
   rowFrom(y: number, lines: number): number | undefined {
-    if (this.found) return this.found[this.found.indexOf(y) + lines]
+    if (this.foundPlaces) return this.foundPlaces[this.foundPlaces.indexOf(y) + lines]
     return this.options.data[y + lines] && y + lines
   }
 
-  /** The same, but never beyond the first or the last row. */
+  /** The same, but at most the first or the last row. */
   rowNear(y: number, lines: number): number {
-    const places = this.found ?? this.options.data
-    const from = this.found ? this.found.indexOf(y) : y
+    const places = this.foundPlaces ?? this.options.data
+    const from = this.foundPlaces ? this.foundPlaces.indexOf(y) : y
     const line = Math.min(Math.max(from + lines, 0), places.length - 1)
-    return this.found ? (this.found[line] ?? y) : line
+    return this.foundPlaces ? (this.foundPlaces[line] ?? y) : line
   }
 
-  /** The last row that holds something. */
   get end(): number {
     const y = this.options.data.findLastIndex((row) => !isBlank(row))
-    return this.found ? (this.found.findLast((one) => one <= y) ?? 0) : Math.max(y, 0)
+    return this.foundPlaces ? (this.foundPlaces.findLast((one) => one <= y) ?? 0) : Math.max(y, 0)
   }
 
-  /** The rows from `y1` to `y2`, without those that a search hides. */
   rows(y1: number, y2 = Infinity): Cells[] {
     const rows = this.options.data.slice(y1, y2 + 1)
-    return this.found ? rows.filter((row) => this.seen.has(row)) : rows
+    return this.foundPlaces ? rows.filter((row) => this.foundRows.has(row)) : rows
   }
 
-  /** The place that was touched; undefined beside the sheet. */
-  at({ target }: MouseEvent): Spot | undefined {
+  spotAt({ target }: MouseEvent): Spot | undefined {
     const cell = (target as HTMLElement).closest<HTMLElement>('.sheet-cell, .sheet-title')
     if (!cell) return undefined
     return { x: Number(cell.dataset.x ?? -1), y: Number(cell.closest<HTMLElement>('.sheet-line')?.dataset.y ?? -1) }
   }
 
-  /** Makes the columns as wide as these rows need. */
   fit(rows = this.options.data, numbersOnly = false) {
     this.widths.fit(rows, numbersOnly)
-    this.spread()
+    this.applyWidths()
   }
 
   refresh(rows: Cells[]) {
     this.lines.refresh(rows)
   }
 
-  /** Writes rows over those from `at` on, or inserts them there. */
+  /** Replaces the rows from `at` on, or inserts rows there. */
   put(at: number, rows: Cells[], inserts: boolean) {
     this.options.data.splice(at, inserts ? 0 : rows.length, ...rows)
     // the user sees the rows that he adds during a search
-    for (const row of rows) if (isBlank(row)) this.seen.add(row)
-    this.spare()
+    for (const row of rows) if (isBlank(row)) this.foundRows.add(row)
+    this.keepEmptyRow()
     // a number that is cut off misleads, a name doesn't
     if (inserts) this.fit(rows, true)
-    this.changed()
+    this.applySearch()
     if (inserts) this.options.inserted(at, rows.length)
   }
 
@@ -165,49 +158,46 @@ export class Grid {
     this.show(this.options.data.filter((row) => !gone.has(row)))
   }
 
-  /** There is always an empty row left to type in. */
-  private spare() {
-    const { columns, data, least } = this.options
-    while (data.length < least || !isBlank(data.at(-1)!)) data.push(columns.map(() => ''))
+  private keepEmptyRow() {
+    const { columns, data, leastRows } = this.options
+    while (data.length < leastRows || !isBlank(data.at(-1)!)) data.push(columns.map(() => ''))
   }
 
-  /** Empty rows stay at the end. */
   sort(x: number, descending: boolean) {
     const { columns, data } = this.options
     const filled = data.filter((row) => !isBlank(row))
     this.show(inOrder(filled, columns[x]!, (row) => row[x], descending))
   }
 
-  /** Leaves only these rows, in this order. */
   show(rows: Cells[]) {
     const { data } = this.options
     data.length = 0
     for (const row of rows) data.push(row)
-    this.spare()
-    this.changed()
+    this.keepEmptyRow()
+    this.applySearch()
   }
 
   append(column: Column, valueOf: (row: Cells) => unknown) {
     const x = this.options.columns.push(column) - 1
     for (const row of this.options.data) row[x] = valueOf(row)
-    this.widths.take()
+    this.widths.addColumns()
     this.titles.draw()
-    this.spread()
+    this.applyWidths()
   }
 
   search(text: string) {
-    this.wanted = text.trim().toLowerCase()
-    this.seen = new WeakSet()
-    this.changed()
+    this.searchText = text.trim().toLowerCase()
+    this.foundRows = new WeakSet()
+    this.applySearch()
   }
 
-  private changed() {
+  private applySearch() {
     const { columns, data } = this.options
     const shown = columns.flatMap((column, x) => (column.hidden ? [] : [{ column, x }]))
     const holds = (row: Cells) =>
-      shown.some(({ column, x }) => textOf(row[x], column).toLowerCase().includes(this.wanted))
-    const isShown = (row: Cells) => this.seen.has(row) || (holds(row) && Boolean(this.seen.add(row)))
-    this.found = this.wanted ? data.flatMap((row, y) => (isShown(row) ? [y] : [])) : undefined
+      shown.some(({ column, x }) => textOf(row[x], column).toLowerCase().includes(this.searchText))
+    const isShown = (row: Cells) => this.foundRows.has(row) || (holds(row) && Boolean(this.foundRows.add(row)))
+    this.foundPlaces = this.searchText ? data.flatMap((row, y) => (isShown(row) ? [y] : [])) : undefined
     this.draw()
   }
 

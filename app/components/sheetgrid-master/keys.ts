@@ -1,4 +1,4 @@
-/** What keys do on the sheet. All other keys are left to the browser, also in the field of the selected cell. */
+/** What keys do in the sheet. The browser handles all others, also in the field of the selected cell. */
 import { asksForMenu } from '#app/kit/press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
@@ -9,26 +9,21 @@ import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
 
 /** The field of the selected cell. */
 export interface Bar {
-  /** Opens it for typing; `anew` replaces what stands there. */
+  /** Opens the field for typing; `anew` replaces its value. */
   edit: (anew?: boolean) => void
-  /** The element in which the whole cell is typed. */
+  /** The input element, if the cell has a single one. */
   field: () => HTMLElement | undefined
-  /** Whether Enter ends what is typed in this element. */
   isLine: (target: EventTarget | null) => boolean
-  /** Begins another line in a text of several lines. */
   breakLine: () => void
-  /** Marks the next or the previous item that the field offers; false when it offers none. */
-  offer: (step: number) => boolean
-  /** Takes the marked item; false when none is marked. */
-  take: () => boolean
-  next: () => void
-  /** Opens the menu of the selected cells. */
+  /** The arrow keys mark an item of the list that the field offers; false without a list. */
+  markItem: (step: number) => boolean
+  takeMarked: () => boolean
+  toNextCell: () => void
   menu: () => void
-  /** Gives it the focus, so that the user can type at once. */
-  ready: () => void
+  focusCell: () => void
 }
 
-export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
+export function onKey(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
   if (isOfMethod(event) || !sheet.grid) return
   const does = event.altKey ? onAltKey : sheet.mode === 'selects' ? onKeyInSheet : onKeyInField
   const isDone = does(sheet, event, bar)
@@ -38,8 +33,8 @@ export function keyed(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
 }
 
 /**
- * Whether the key belongs to an input method, in the middle of a word. The Enter that ends the word has the code 229,
- * also where it comes after the word; a phone keyboard's own Enter counts at once.
+ * Whether an input method needs the key to write a word. The Enter that ends such a word has the code 229, even if the
+ * word has ended before; the Enter of a phone keyboard counts at once.
  */
 const isOfMethod = ({ isComposing, key, keyCode }: KeyboardEvent) => (key === 'Enter' ? keyCode === 229 : isComposing)
 
@@ -71,12 +66,12 @@ function onKeyInSheet(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
     bar.menu()
     return true
   }
-  // these keys press the button that has the focus
+  // these keys press a button that has the focus
   if ((key === 'Enter' || key === ' ') && (event.target as HTMLElement).matches('button')) return false
   if (key === 'Enter' || key === 'F2') bar.edit()
   else if (key === 'Delete' || key === 'Backspace') void loadWholeColumns(sheet).then((isAll) => isAll && clear(sheet))
   else {
-    // the letter goes on into the field, and replaces what stands there; that of an input method is called Process
+    // the browser writes the letter into the field, where it replaces the value; input methods send "Process"
     if (key.length === 1 || key === 'Process') bar.edit(true)
     return false
   }
@@ -88,13 +83,13 @@ function onKeyInField(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   const { key, target } = event
   if (key === 'Escape') {
     discardTyping(sheet)
-    bar.ready()
+    bar.focusCell()
     return true
   }
-  if ((key === 'ArrowDown' || key === 'ArrowUp') && bar.offer(key === 'ArrowDown' ? 1 : -1)) return true
-  if (key === 'Enter' && bar.take()) return true
+  if ((key === 'ArrowDown' || key === 'ArrowUp') && bar.markItem(key === 'ArrowDown' ? 1 : -1)) return true
+  if (key === 'Enter' && bar.takeMarked()) return true
   if (key === 'Enter' && bar.isLine(target)) {
-    bar.next()
+    bar.toNextCell()
     return true
   }
   const leaves = key === 'Tab' || (key.startsWith('Arrow') && sheet.mode === 'replaces' && bar.isLine(target))
@@ -103,11 +98,11 @@ function onKeyInField(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   return moveSelection(sheet, event)
 }
 
-/** The cell to which a key leads; with `toEdge`, for Ctrl, Home and End lead to the ends of the whole sheet. */
-type Step = (sheet: Sheet, at: Spot, toEdge: boolean) => Spot | undefined
+/** The cell to which a key leads. With Ctrl (`toEdge`) Home and End lead to the corners of the sheet. */
+type Move = (sheet: Sheet, at: Spot, toEdge: boolean) => Spot | undefined
 
-const beside =
-  (step: number): Step =>
+const columnBeside =
+  (step: number): Move =>
   ({ grid }, { x, y }) => {
     const { columns } = grid!.options
     do x += step
@@ -115,17 +110,17 @@ const beside =
     return columns[x] && { x, y }
   }
 
-const below =
-  (step: number): Step =>
+const rowBelow =
+  (step: number): Move =>
   ({ grid }, { x, y }) => ({ x, y: grid!.rowNear(y, step) })
 
-const steps: Record<string, Step> = {
-  ArrowLeft: beside(-1),
-  ArrowRight: beside(1),
-  ArrowUp: below(-1),
-  ArrowDown: below(1),
-  PageUp: (sheet, at) => below(-sheet.grid!.frame.page)(sheet, at, false),
-  PageDown: (sheet, at) => below(sheet.grid!.frame.page)(sheet, at, false),
+const moves: Record<string, Move> = {
+  ArrowLeft: columnBeside(-1),
+  ArrowRight: columnBeside(1),
+  ArrowUp: rowBelow(-1),
+  ArrowDown: rowBelow(1),
+  PageUp: (sheet, at) => rowBelow(-sheet.grid!.frame.page)(sheet, at, false),
+  PageDown: (sheet, at) => rowBelow(sheet.grid!.frame.page)(sheet, at, false),
   Home: (sheet, { y }, toEdge) => ({ ...firstCell(sheet), ...(!toEdge && { y }) }),
   End: ({ grid }, { y }, toEdge) => ({
     x: grid!.options.columns.findLastIndex(({ hidden }) => !hidden),
@@ -133,10 +128,10 @@ const steps: Record<string, Step> = {
   }),
 }
 
-/** Returns whether it has used the key. From the last column Tab leads out of the sheet. */
+/** Returns whether the key did something. From the last column Tab leads out of the sheet. */
 function moveSelection(sheet: Sheet, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   const isTab = key === 'Tab'
-  const step = isTab ? steps[shiftKey ? 'ArrowLeft' : 'ArrowRight'] : steps[key]
+  const step = isTab ? moves[shiftKey ? 'ArrowLeft' : 'ArrowRight'] : moves[key]
   if (!step || !sheet.block) return false
   const { block, ends } = sheet
   const isLonger = shiftKey && !isTab

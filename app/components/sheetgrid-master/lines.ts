@@ -1,25 +1,25 @@
-/** The rows in sight. All are of one height: nothing is measured, and what is drawn already stays. */
+/** Draws the rows in sight, while the user scrolls. All have one height, so that nothing is measured. */
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { HEAD } from './titles.ts'
-import { lengthOf } from './widths.ts'
+import { widthOfText } from './widths.ts'
 import type { Shown, Widths } from './widths.ts'
 
-/** The height of a row in pixels: that of a fingertip. */
+/** Pixels: a row is as high as a fingertip. */
 export const ROW = 44
-/** Rows come and go in groups: a phone scrolls more evenly when few of its frames bring something new. */
+/** Rows are drawn in groups of four: so a phone scrolls more evenly. */
 const GROUP = 4
-/** So many groups wait above and below those in sight. */
+/** So many groups are drawn above and below those in sight. */
 const SPARE = 2
 
-/** What the lines show: the rows from the top, each with its place in the data. */
+/** The rows to show, from the top, each with its place in the data. */
 export interface Content {
   count: () => number
   at: (place: number) => { row: Cells; y: number; refused?: number }
 }
 
-/** Row number and first column, which stay in sight, and the others, which scroll sideways. */
+/** The row number and first column, which stay in sight, and the other columns, which scroll sideways. */
 type Halves = [HTMLElement, HTMLElement]
 
 interface Line {
@@ -35,84 +35,80 @@ interface Group {
   lines: Line[]
 }
 
-/** Sheets can lie above each other: each has a name of its own. */
+/** The page of one sheet may cover that of another: their cells need different ids. */
 let sheets = 0
 
 export class Lines {
   private readonly name = `sheet-${++sheets}`
   private readonly body: HTMLElement
-  /** One element for all lines holds the part that stays in sight: one for each line would slow a phone down. */
+  /** One element holds the first halves of all rows: one for each row would slow a phone down. */
   private readonly halves: Halves
-  private readonly nothing: HTMLElement
+  private readonly emptyNote: HTMLElement
   private titles: Shown[] = []
   private readonly drawn = new Map<number, Group>()
-  /** What the next frame draws anew. */
   private changed = new Set<Cells>()
   private hasChanged = false // all rows, and maybe their number
-  private picture = 0 // the browser's number for that frame; 0 when none is due
+  private nextFrame = 0
 
   constructor(
     private readonly holder: HTMLElement,
     private readonly shown: Content,
-    /** Stands in place of rows when a search shows none. */
     private readonly placeholder: () => string,
   ) {
     this.body = this.box('rowgroup', 'sheet-rows')
     this.halves = [this.box('presentation', 'sheet-held'), this.box('presentation', 'sheet-others')]
-    this.nothing = this.box('note', 'sheet-nothing')
+    this.emptyNote = this.box('note', 'sheet-nothing')
     this.body.append(...this.halves)
-    holder.append(this.body, this.nothing)
+    holder.append(this.body, this.emptyNote)
   }
 
   get height() {
     return this.shown.count() * ROW
   }
 
-  /** Makes the cells as wide as the titles above them. */
-  spread({ numbers, shown }: Widths) {
+  applyWidths({ numbers, shown }: Widths) {
     const before = this.titles.length
     const widths = shown.map(({ width }) => `${width}px`)
     this.holder.style.setProperty('--held', `${numbers}px ${widths[0] ?? ''}`)
     this.holder.style.setProperty('--others', widths.slice(1).join(' '))
     this.titles = [...shown]
-    if (before !== this.titles.length) this.keep(() => false)
+    if (before !== this.titles.length) this.keepGroups(() => false)
   }
 
-  /** Draws these rows anew, or all of them, with the next frame: thousands may change at once. */
+  /** Draws these rows anew, or all, with the next frame of the browser: thousands may change at once. */
   refresh(rows?: Cells[]) {
     if (rows) for (const row of rows) this.changed.add(row)
     else {
       this.hasChanged = true
-      // a new row can be scrolled to at once
       this.body.style.height = `${this.height}px`
-      this.nothing.hidden = this.height > 0
-      this.nothing.textContent = this.placeholder()
+      this.emptyNote.hidden = this.height > 0
+      this.emptyNote.textContent = this.placeholder()
     }
-    this.picture ||= requestAnimationFrame(() => this.redraw())
+    this.nextFrame ||= requestAnimationFrame(() => this.redraw())
   }
 
   private redraw() {
     for (const { lines } of this.drawn.values())
-      for (const line of lines) if (this.hasChanged || this.changed.has(line.row!)) this.fill(line)
+      for (const line of lines) if (this.hasChanged || this.changed.has(line.row!)) this.fillLine(line)
     if (this.hasChanged) this.draw()
     this.changed.clear()
     this.hasChanged = false
-    this.picture = 0
+    this.nextFrame = 0
   }
 
-  /** Draws what has come into sight, and takes away what has left it. */
+  /** Draws the rows that have come into sight, and removes those that have left it. */
   draw() {
     const { scrollTop, clientHeight } = this.holder
     const height = GROUP * ROW
     const inSight = Math.ceil((clientHeight - HEAD) / height)
     const first = Math.max(0, Math.floor(scrollTop / height) - SPARE)
     const last = Math.min(Math.ceil(this.height / height), first + inSight + 2 * SPARE + 1) - 1
-    this.keep((at) => at >= first && at <= last)
+    this.keepGroups((at) => at >= first && at <= last)
     let below: Group | undefined
-    for (let at = last; at >= first; at--) below = this.drawn.get(at) ?? this.add(at, below)
+    for (let at = last; at >= first; at--) below = this.drawn.get(at) ?? this.addGroup(at, below)
   }
 
-  private keep(isKept: (at: number) => boolean) {
+  private keepGroups(isKept: (at: number) => boolean) {
     for (const [at, { halves }] of this.drawn) {
       if (isKept(at)) continue
       for (const half of halves) half.remove()
@@ -120,7 +116,7 @@ export class Lines {
     }
   }
 
-  private add(at: number, below?: Group): Group {
+  private addGroup(at: number, below?: Group): Group {
     const lines = Array.from({ length: GROUP }, (_, n) => this.line(at * GROUP + n))
     const halfOf = (side: 0 | 1) => {
       const half = this.box('presentation', 'sheet-group')
@@ -149,7 +145,7 @@ export class Lines {
     halves[0].append(number, ...cells.slice(0, 1))
     halves[1].append(...others)
     const line: Line = { place, halves, number, cells }
-    this.fill(line)
+    this.fillLine(line)
     return line
   }
 
@@ -157,7 +153,7 @@ export class Lines {
     return `${this.name}-${place}-${x}`
   }
 
-  private fill(line: Line) {
+  private fillLine(line: Line) {
     const { number, cells, halves, place } = line
     const isThere = place < this.shown.count()
     for (const half of halves) half.hidden = !isThere
@@ -173,8 +169,8 @@ export class Lines {
       const cell = cells[k]!
       const text = textOf(row[x], column)
       if (cell.textContent !== text) cell.textContent = text
-      // only long texts are cut off: doing so with every cell makes a phone scroll in jerks
-      cell.classList.toggle('is-long', lengthOf(text) > width)
+      // only long texts get the style that cuts them off: on every cell it makes a phone scroll in jerks
+      cell.classList.toggle('is-long', widthOfText(text) > width)
       cell.classList.toggle('is-refused', refused === x)
     })
   }

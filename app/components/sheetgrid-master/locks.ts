@@ -1,4 +1,4 @@
-/** Which rows the user may not change, and which rows a sheet can't add. */
+/** The rows that the user may not change or add. */
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -6,7 +6,7 @@ import type { Sheet } from './sheet.ts'
 
 export const NO_RIGHT = '权限不足'
 
-/** While the user's rights are still being loaded nothing is locked: the server checks them when he saves. */
+/** Until the rights of the user are loaded he may change everything: the server checks them at the save. */
 const may = ({ asksRights, permission }: PageData, right: 'add' | 'edit' | 'del') =>
   asksRights === true || permission[right]
 
@@ -17,7 +17,7 @@ export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, stored.has
 
 export const NEEDS_LINES = '表格中不能新增：金额由明细得出，请从列表添加'
 
-/** The amount of a receipt is the sum of its lines, which only its form can add. */
+/** The amount of a receipt is the sum of its lines, and only the form can add lines. */
 export function lacksLines({ fa }: Sheet, row: Cells): boolean {
   const { columns } = fa.tb_options!
   const lines = columns.findIndex(({ type }) => type === 'cardArray')

@@ -18,7 +18,7 @@ beforeEach(() => {
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
-test('words go into the patterns of the column, in their order; none is ever run', async () => {
+test('typed words fill the patterns of the column in their order, and are no patterns themselves', async () => {
   const datar = {
     tbname: 'T_a',
     matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },
@@ -31,7 +31,7 @@ test('words go into the patterns of the column, in their order; none is ever run
   expect(asked()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('without patterns they go into the first fields of the other table, whose first field is shown', async () => {
+test('without patterns typed words search the first fields of the other table, and the first one is offered', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])

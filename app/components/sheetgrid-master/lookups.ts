@@ -1,4 +1,4 @@
-/** What a cell offers to choose from: records of another table, or values that its column has already. */
+/** The items that a cell offers: records of another table, or values that its column has already. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -13,24 +13,23 @@ import { shownField } from '../type-master/lookups.ts'
 export interface Item {
   value: string
   text: string
-  /** Of the record; empty when the item is only a text. */
+  /** The id of the record; empty when the item is only a text. */
   id: string
   group?: string
-  /** A second line below the text. */
   name?: string
   image?: string
   color?: string
-  /** No record was found: choosing it adds one with this text. */
+  /** No record has this name: choosing the item adds one. */
   adds?: string
 }
 
 export const isLookup = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
 
-/** The column takes nothing but the names of another table's records. On forms they are picked from a list. */
+/** The column takes only names of another table's records, which users pick from a list on the form. */
 export const isPicked = ({ type, selTbname, selisEdit }: Column) =>
   type === 'selSupplier' && Boolean(selTbname) && !selisEdit
 
-const item = (entry: unknown): Item => {
+const toItem = (entry: unknown): Item => {
   const {
     value = '',
     text = value,
@@ -40,25 +39,25 @@ const item = (entry: unknown): Item => {
   return { ...more, value: String(value), text: String(text), id }
 }
 
-/** Columns that search another table get their fields, their hint and the page that adds a record as on the form. */
+/** As on the form, columns that search another table get its fields, a hint, and the page that adds a record. */
 export function prepareLookups(fa: PageData) {
   const columns = fa.tb_options!.columns.filter((column) => isLookup(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
 }
 
-/** The column's own values, then the found records. A value that names a found record is offered once, with its id. */
+/** The values of the column, then the found records. A value that names a found record is offered once, with its id. */
 export function itemsOf({ source = [] }: Column, found: Item[] = []): Item[] {
-  const own = source.map(item).filter(({ value }) => value.trim())
+  const own = source.map(toItem).filter(({ value }) => value.trim())
   return [...new Map([...own, ...found].map((one) => [one.value, one])).values()]
 }
 
-/** What the server offers for columns that have nothing to choose from themselves. */
+/** For columns that have no items of their own. */
 export async function commonItems(): Promise<Item[]> {
   const reply = await read(`${settings.httpUrl}/get_label`).catch(() => undefined)
-  return Object.values(reply?.data ?? {}).map(item)
+  return Object.values(reply?.data ?? {}).map(toItem)
 }
 
-/** Resolves undefined when the server can't be asked: then the list stays as it was. */
+/** Resolves undefined when the server can't be asked. */
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
   const words = wordsIn(text).filter(Boolean)
@@ -67,23 +66,23 @@ export async function search(fa: PageData, column: Column, text: string): Promis
   const reply = await call<ZsgcResult>('ZSGC', request).catch(() => undefined)
   if (!reply) return undefined
   const rows = reply.data?.data ?? []
-  if (!rows.length && text.trim()) return [missing(text.trim())]
+  if (!rows.length && text.trim()) return [offerToAdd(text.trim())]
   const field = shownField(column)
   return rows
-    .map((row) => ('value' in row ? item(row) : item({ value: row[field], id: row._id })))
+    .map((row) => ('value' in row ? toItem(row) : toItem({ value: row[field], id: row._id })))
     .filter(({ value }) => value)
 }
 
-/** The searches for names that are under way: many cells of a pasted column hold the same one. */
-const wanted = new Map<string, Promise<string>>()
+/** The searches under way, by name: many cells of a pasted column have the same one. */
+const nameSearches = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
 /** Resolves the id of the only record with this name, else an empty text. Rejects when the server can't be asked. */
 export function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
-  const answer = wanted.get(key) ?? find(fa, column, String(text)).finally(() => wanted.delete(key))
-  wanted.set(key, answer)
+  const answer = nameSearches.get(key) ?? findId(fa, column, String(text)).finally(() => nameSearches.delete(key))
+  nameSearches.set(key, answer)
   return answer
 }
 
@@ -94,8 +93,8 @@ interface Cell {
 
 const MANY = 200 // names in one request
 
-/** Looks up all pasted names by a few requests. The answers hold until the returned function is called. */
-export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () => void {
+/** Looks up all pasted names with a few requests. The answers are kept until the returned function is called. */
+export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () => void {
   const known: string[] = []
   for (const [x, column] of columns.entries()) {
     const names = [...new Set(cells.flatMap((cell) => (cell.x === x && cell.text ? [cell.text] : [])))]
@@ -103,21 +102,20 @@ export function lookAhead(fa: PageData, columns: Column[], cells: Cell[]): () =>
     if (!asked) continue
     for (let at = 0; at < names.length; at += MANY) {
       const some = names.slice(at, at + MANY)
-      const found = named(fa, asked, some)
+      const found = recordsNamed(fa, asked, some)
       for (const name of some) {
         const key = keyOf(fa, column, name)
-        const answer = found.then((rows) => only(rows.filter(({ value }) => value === name)))
-        // a cell that was refused for another reason never asks for its record
+        const answer = found.then((rows) => idIfUnique(rows.filter(({ value }) => value === name)))
+        // a cell that is refused for another reason never waits for this answer
         answer.catch(() => {})
-        wanted.set(key, answer)
+        nameSearches.set(key, answer)
         known.push(key)
       }
     }
   }
-  return () => known.forEach((key) => wanted.delete(key))
+  return () => known.forEach((key) => nameSearches.delete(key))
 }
 
-/** The table and the field where a column's texts are looked up. */
 function nameOf(column: Column): [tbname: string, field: string] | undefined {
   if (isPicked(column)) return [column.selTbname!, (column.selColNames as string[])[0]!]
   const { datar } = column
@@ -125,30 +123,30 @@ function nameOf(column: Column): [tbname: string, field: string] | undefined {
   return [datar.tbname!, shownField(column)]
 }
 
-async function find(fa: PageData, column: Column, text: string): Promise<string> {
+async function findId(fa: PageData, column: Column, text: string): Promise<string> {
   const name = isPicked(column) ? nameOf(column) : undefined
   if (!text || !(name || column.datar)) return ''
-  const found = name ? await named(fa, name, [text]) : await search(fa, column, text)
-  // without an answer the record may exist all the same
+  const found = name ? await recordsNamed(fa, name, [text]) : await search(fa, column, text)
+  // without an answer the record may still exist
   if (!found) throw false
-  return only(found.filter(({ value }) => value === text))
+  return idIfUnique(found.filter(({ value }) => value === text))
 }
 
-/** Of several records with the same name none is taken: it may be the wrong one. */
-const only = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
+/** Of several records with the same name, any could be the wrong one. */
+const idIfUnique = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
 
-async function named(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
+async function recordsNamed(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
   const matchObj = { [field]: { $in: names }, ...ownerOf(fa) }
   const rows = await rowsOf({ tbname, matchObj, projectObj: { [field]: 1 }, pageSize: 20 * names.length })
-  return rows.map((row) => item({ value: row[field], id: row._id }))
+  return rows.map((row) => toItem({ value: row[field], id: row._id }))
 }
 
-const missing = (text: string): Item => {
+const offerToAdd = (text: string): Item => {
   const told = `没有 ${text} 的记录，点击添加！`
   return { group: 'AAA', name: text, text: told, value: told, id: '', adds: text }
 }
 
-/** The typed words fill the patterns of the column designer in their order. Without patterns they search the fields. */
+/** Words fill the patterns (`$regex`) of the column designer in order. Without patterns they search the fields. */
 function patterns({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}
   const open = Object.keys(filter).filter((key) => {

@@ -1,4 +1,4 @@
-/** The sheet's menu, which a long press or the right mouse button opens. */
+/** The menu of the cells, which a long press or the right mouse button opens. */
 import manifest from '#app/manifest.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { openFile } from '#app/kit/files.ts'
@@ -53,7 +53,7 @@ function removeSelected(sheet: Sheet) {
   return askToRemove(sheet, sheet.grid!.rows(y1, y2), textsFor(sheet.fa).areYouSureToDeleteTheSelectedRows)
 }
 
-/** Saves a CSV file without titles. By the mark at its beginning other programs know that it is UTF-8. */
+/** A CSV file without titles. By the mark at its beginning other programs know that it is UTF-8. */
 export async function save(sheet: Sheet) {
   const rest = await fetchMissing(sheet)
   if (!rest) return

@@ -21,7 +21,7 @@ test.each([
     [1700000200000, 1700000300000, '2023-11-16'],
   ],
   ['choices by their names', column('radioGroup', sexes), [0, '1'], ['1', 0]],
-])('%s', (_name, one, given, wanted) => {
+])('the order of %s', (_name, one, given, wanted) => {
   const values = [...given, '', undefined]
   const order = (descending: boolean) => inOrder(values, one, (value) => value, descending)
   expect(order(false)).toEqual([...wanted, '', undefined])

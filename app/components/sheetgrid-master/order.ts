@@ -1,4 +1,4 @@
-/** The order of records by one column, as people read it: 2.25 before 2.5, and names by their sound. */
+/** Sorts records by one column, as people read it: 2.25 before 2.5, and names by their sound. */
 import { isNumeric, toNumber } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 import { readingOf, textOf } from '#app/fields/readings.ts'
@@ -8,7 +8,6 @@ type Place = number | string
 
 const collator = new Intl.Collator('zh-CN', { numeric: true })
 
-/** By what a value is compared: its size, or its text. */
 function placeOf(value: unknown, column: Column): Place {
   const size = readingOf(column).order?.(value) ?? NaN
   if (!Number.isNaN(size)) return size
@@ -16,7 +15,6 @@ function placeOf(value: unknown, column: Column): Place {
   return isNumeric(text) ? toNumber(text) : text
 }
 
-/** Numbers come before words. */
 function compare(a: Place, b: Place) {
   if (typeof a === 'number' && typeof b === 'number') return a - b
   if (typeof a === 'string' && typeof b === 'string') return collator.compare(a, b)

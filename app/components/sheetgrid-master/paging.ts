@@ -1,19 +1,28 @@
-/** Loads the sheet's records page by page as the user scrolls, in his order, or those that he searches for. */
+/** Loads the records page by page as the user scrolls, in the order that he has chosen, or what he searches for. */
 import { markRaw } from 'vue'
 import { firstFreeRow, setRows, stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { isChanged } from './sheet.ts'
 import type { Listed, Sheet } from './sheet.ts'
-import { allIds, fetchMissing, fetchRows, hasRowsBelow, idsBy, idsWith, isFullyLoaded, loadedById } from './unloaded.ts'
+import {
+  allIds,
+  fetchMissing,
+  fetchRows,
+  hasRowsBelow,
+  idsSortedBy,
+  idsWithText,
+  isFullyLoaded,
+  loadedById,
+} from './unloaded.ts'
 
 const AHEAD = 6 // screens of rows that are loaded before the user scrolls there
 
-/** Rows that a search has brought, though the page on which they stand is not loaded yet. */
+/** A search has brought these rows before their page was loaded. */
 const foundBySearch = new WeakSet<Cells>()
 
-/** Loads the first page anew, and then as many as are needed ahead. */
-export async function load(sheet: Sheet) {
+/** The first page, and then as many as the sheet needs ahead. */
+export async function loadSheet(sheet: Sheet) {
   sheet.order = sheet.found = undefined
   await loadPage(sheet)
   loadmore(sheet, 'bottom')
@@ -30,51 +39,51 @@ async function loadPage(sheet: Sheet, count?: number) {
 const loadedRows = ({ grid }: Sheet) =>
   grid!.options.data.filter((row) => stored.has(row) && !foundBySearch.has(row)).length
 
-/** Loads the next rows: the user scrolls to the end, taps the button there, or tries again after a failure. */
+/** The user has scrolled near the end, taps the button there, or tries again after a failure. */
 export async function clickLoadMore(sheet: Sheet) {
   const { fa, grid, found } = sheet
   if (sheet.failed && found?.asked) return search(sheet, found.asked)
   const listed = found ?? sheet.order
   if (!sheet.loadMore || sheet.excelin || (listed ?? sheet).isLoad === 'noMore' || !grid || !fa.optionid) return
-  sheet.arriving = markRaw(listed ? loadListed(sheet, listed) : loadPages(sheet))
-  await sheet.arriving
+  sheet.pageLoading = markRaw(listed ? loadListed(sheet, listed) : loadNextPage(sheet))
+  await sheet.pageLoading
   loadmore(sheet, 'bottom')
 }
 
-async function loadPages(sheet: Sheet) {
+async function loadNextPage(sheet: Sheet) {
   const { fa } = sheet
   const before = loadedRows(sheet)
-  // records that were added or deleted since have shifted the pages
+  // records that colleagues have added or deleted since have shifted the pages
   fa.page = Math.floor(before / fa.pageSize)
   do {
     fa.page++
     await loadPage(sheet, 0)
   } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === before)
-  if (sheet.isLoad === 'noMore' && fa.page > 1) await findMissing(sheet)
+  if (sheet.isLoad === 'noMore' && fa.page > 1) await listMissedRecords(sheet)
 }
 
-/** When colleagues delete records, others move up into pages that are loaded already. The sheet loads them last. */
-async function findMissing(sheet: Sheet) {
+/** Records move up into loaded pages when colleagues delete others. At the end the sheet loads what it has missed. */
+async function listMissedRecords(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
   const known = loadedById(sheet)
   if (ids.some((id) => !known.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
 
-/** Loads rows until `enough` are there from `y` on. Resolves false when they don't come: the user has been told. */
+/** Loads until there are `enough` rows from `y` on. Resolves false after a failure, which the user has been told. */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
   const missing = () => enough - grid!.rows(y, grid!.end).length
   const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
-  for (let known; !isThere() && known !== sheet.arriving;) await (known = sheet.arriving)
+  for (let known; !isThere() && known !== sheet.pageLoading;) await (known = sheet.pageLoading)
   if (isThere()) return true
-  // not even the first rows are there, over which the user would paste
+  // not even the first rows could be loaded
   if (sheet.failed && !loadedRows(sheet)) {
     toast('加载失败！')
     return false
   }
   const loading = loadRest(sheet, missing())
   // a second paste waits for these rows, and does not load them again
-  sheet.arriving = markRaw(loading)
+  sheet.pageLoading = markRaw(loading)
   return loading
 }
 
@@ -94,7 +103,7 @@ async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   }
 }
 
-/** The ids of the records that follow the loaded ones, without those that colleagues have added since. */
+/** The records below the loaded ones, without those that colleagues have added since. */
 async function idsBelow(sheet: Sheet): Promise<string[]> {
   const ids = await allIds(sheet)
   const listed = sheet.order && new Set(sheet.order.ids)
@@ -104,7 +113,7 @@ async function idsBelow(sheet: Sheet): Promise<string[]> {
 }
 
 const foundIds = async (sheet: Sheet) =>
-  sheet.found!.asked === undefined ? sheet.found!.ids : idsWith(sheet, sheet.found!.asked.trim())
+  sheet.found!.asked === undefined ? sheet.found!.ids : idsWithText(sheet, sheet.found!.asked.trim())
 
 async function loadListed(sheet: Sheet, listed: Listed) {
   const { fa, grid } = sheet
@@ -114,7 +123,7 @@ async function loadListed(sheet: Sheet, listed: Listed) {
     const missing = listed.ids.filter((id) => !known.has(id))
     const wanted = missing.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
-    // records that don't come have been deleted
+    // the server leaves out records that colleagues have deleted
     const come = new Set(rows.map((row) => stored.get(row)!.record._id))
     if (come.size < wanted.length) listed.ids = markRaw(listed.ids.filter((id) => come.has(id) || !wanted.includes(id)))
     listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
@@ -129,19 +138,19 @@ async function loadListed(sheet: Sheet, listed: Listed) {
   }
 }
 
-/** Loads more near the bottom, but not after a failure, nor while the user types: his row would be pushed down. */
+/** Loads more near the bottom, but not while the user types: new rows would push his one down. */
 export function loadmore(sheet: Sheet, direction: string) {
   if (direction !== 'bottom' || sheet.failed || sheet.mode !== 'selects') return
   if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)
 }
 
-/** Sorts the whole table by a column: its first rows come at once, the others as the user scrolls. */
+/** Sorts the whole table, not only what is loaded: the first rows come at once, the others as the user scrolls. */
 export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   const { grid, fa } = sheet
   if (isFullyLoaded(sheet) || sheet.excelin) return grid!.sort(x, descending)
-  const ids = await waitFor(idsBy(sheet, x, descending), '正在排序').catch(() => undefined)
-  await sheet.arriving
-  const rows = ids && (await loadFirst(sheet, ids.slice(0, fa.pageSize)))
+  const ids = await waitFor(idsSortedBy(sheet, x, descending), '正在排序').catch(() => undefined)
+  await sheet.pageLoading
+  const rows = ids && (await loadTopRows(sheet, ids.slice(0, fa.pageSize)))
   if (!rows) return
   sheet.order = { ids: markRaw(ids), isLoad: 'more' }
   // rows with unsaved changes stay, below the first page
@@ -149,13 +158,13 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   sheet.history.undone.length = 0
   grid!.show([...rows, ...unsaved])
   grid!.frame.toTop()
-  // the search has lost all rows but the first ones, and loads them again
+  // a search under way has lost all other rows, and loads them again
   if (sheet.found) sheet.found.isLoad = 'more'
   loadmore(sheet, 'bottom')
 }
 
-/** Resolves undefined when they don't come. Meanwhile nothing else is loaded. */
-async function loadFirst(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
+/** Undefined after a failure. Meanwhile nothing else is loaded. */
+async function loadTopRows(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
   const known = loadedById(sheet)
   const unknown = ids.filter((id) => !known.has(id))
   sheet.loadMore = false
@@ -171,7 +180,7 @@ async function loadFirst(sheet: Sheet, ids: string[]): Promise<Cells[] | undefin
   }
 }
 
-/** Shows at once what it finds among the loaded rows, and then what the server finds. */
+/** Shows the loaded rows that fit at once, and then those that the server finds. */
 export async function search(sheet: Sheet, text: string) {
   const wanted = text.trim()
   sheet.found =
@@ -179,10 +188,10 @@ export async function search(sheet: Sheet, text: string) {
   const { found } = sheet
   sheet.grid!.search(text)
   if (!found) return loadmore(sheet, 'bottom')
-  const ids = await idsWith(sheet, wanted).catch(() => undefined)
-  // the user searches for something else by now
+  const ids = await idsWithText(sheet, wanted).catch(() => undefined)
+  // meanwhile the user searches for something else
   if (sheet.found !== found) return
-  // without an answer the user can try again: the server may have more than what is loaded
+  // without an answer the user can try again
   sheet.failed = !ids
   if (!ids) return sheet.grid!.draw()
   found.asked = undefined

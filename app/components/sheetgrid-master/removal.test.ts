@@ -13,7 +13,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   waitFor: (work: unknown) => work,
 }))
 
-test('a sheet is loaded anew when its records have gone, and left as it is when they could not be deleted', async () => {
+test('the user hears whether all records could be deleted', async () => {
   const fa = { ...pageData({ tbname: 'T_test', tb_options: { tbname: '测试', columns: [] } } as any), optionid: 'ours' }
   fa.permission.del = true
   vi.mocked(zuvData).mockRejectedValue(new Error('offline'))

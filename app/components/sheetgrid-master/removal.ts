@@ -1,4 +1,4 @@
-/** Deletes records, but none that others refer to. A row leaves the sheet when the server has deleted its record. */
+/** The user deletes rows of the sheet, or all records of the table. Those that other records need stay. */
 import type { Doc } from '#model/request.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
@@ -24,7 +24,7 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
   if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 
-/** Rows that were never stored only leave the sheet. */
+/** Rows that were never saved only leave the sheet. */
 async function removeRows(sheet: Sheet, rows: Cells[]) {
   const gone: Cells[] = []
   const isStored = rows.some((row) => stored.has(row))
@@ -39,7 +39,7 @@ async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }
 
-/** Deletes all records but used ones, also those that were not loaded. Resolves whether any has gone. */
+/** Deletes also records that are not loaded. Resolves whether any is gone. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false
@@ -71,7 +71,7 @@ async function countAll(sheet: Sheet): Promise<string> {
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 
-/** `gone` counts those that were deleted before others failed. */
+/** `gone`: so many were deleted, even if others failed. */
 type Removed = { isDone: boolean; gone: number }
 
 async function removeAtOnce(sheet: Sheet): Promise<Removed> {
@@ -96,13 +96,13 @@ async function removeEach(sheet: Sheet): Promise<Removed> {
   }
 }
 
-/** Resolves whether the record is gone; otherwise the user has been told why not. */
+/** False when the record stays: the user has been told why. */
 async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
   if (Number(record.used)) {
     toast('不能删除已经被使用的记录，')
     return false
   }
-  // the server takes back what its lines have moved, in the same step
+  // in the same step the server takes back what the lines have moved
   if (hasLines(sheet)) return Boolean(await setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
   return erase(sheet.fa, record._id).catch(() => false)
 }

@@ -1,4 +1,4 @@
-/** Saves what has changed: new rows in groups, stored ones each by itself. A refused row keeps what was typed. */
+/** The user saves the sheet: new rows are sent in groups, changed ones singly. A refused row keeps what he typed. */
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { repeatMessage } from '#model/numbers.ts'
@@ -9,19 +9,19 @@ import { CloudError } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
-import { forget } from './history.ts'
+import { clearHistory } from './history.ts'
 import { isLocked, lacksLines, NEEDS_LINES, NO_RIGHT } from './locks.ts'
 import { changesOf, isChanged, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { add, beOnlyDefault, change, showNumbers } from './storing.ts'
+import { addRows, beOnlyDefault, updateRow, showNumbers } from './storing.ts'
 
-/** New rows in one request. More of them save no time: a group that is refused is sent again. */
+/** New rows in one request. Larger groups save no time: a refused one is sent again. */
 const GROUP = 500
-const ABREAST = 6 // changed rows that are sent at the same time
+const SENT_TOGETHER = 6 // changed rows that are sent at the same time
 
 type Refused = [row: Cells, reason: string][]
 
-/** Saving can't go on, and the user has been told why. */
+/** Ends the whole save, after the user has been told why. */
 class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
@@ -30,7 +30,7 @@ export async function UpdateAll(sheet: Sheet) {
   sheet.isUnanswered = false
   const goesOn = await waitFor((say) => saveAll(sheet, changed, refused, say))
   if (changed.length > refused.length) {
-    forget(sheet)
+    clearHistory(sheet)
     emit('listEvent')
   }
   if (refused.some(([, reason]) => reason !== NO_RIGHT))
@@ -51,8 +51,8 @@ async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
       throw error
     },
   )
-  mark(sheet, changed, refused)
-  // the records are stored, whether or not their numbers can be shown yet
+  showRefused(sheet, changed, refused)
+  // the records are stored, even if their numbers can't be loaded now
   await showNumbers(
     sheet,
     fresh.filter((row) => stored.has(row)),
@@ -66,7 +66,7 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
   const passed: Cells[] = []
   for (const row of changed) {
     show(row)
-    const reason = await faultIn(sheet, row)
+    const reason = await reasonToRefuse(sheet, row)
     if (reason) refused.push([row, reason])
     else passed.push(row)
   }
@@ -76,17 +76,17 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
     show(group[0]!)
     await addGroup(sheet, group, refused)
   }
-  for (const group of groups(known, ABREAST)) {
+  for (const group of groups(known, SENT_TOGETHER)) {
     show(group[0]!)
-    await Promise.all(group.map((row) => save(sheet, row, refused)))
+    await Promise.all(group.map((row) => saveStored(sheet, row, refused)))
   }
 }
 
 const groups = <One>(all: One[], size: number) =>
   Array.from({ length: Math.ceil(all.length / size) }, (_, at) => all.slice(at * size, (at + 1) * size))
 
-/** Resolves why a row can't be saved; an empty text when it can. */
-async function faultIn(sheet: Sheet, row: Cells): Promise<string> {
+/** Resolves why the row can't be saved, or an empty text. */
+async function reasonToRefuse(sheet: Sheet, row: Cells): Promise<string> {
   const { grid } = sheet
   const { columns, data } = grid!.options
   if (isLocked(sheet, row)) return NO_RIGHT
@@ -107,17 +107,17 @@ function stopUnanswered(sheet: Sheet, error: unknown): never {
   return stop(error)
 }
 
-/** By these codes the server refuses a whole group because of some of its rows: the others are sent again. */
-const OF_ONE = [409, 413]
+/** With these codes the server refuses a whole group because of some of its rows. */
+const GROUP_REFUSED = [409, 413]
 
 async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<void> {
   const changes = rows.map((row) => changesOf(sheet, row))
   try {
-    if (!(await add(sheet, rows))) throw new Stopped()
+    if (!(await addRows(sheet, rows))) throw new Stopped()
   } catch (error) {
     if (error instanceof Stopped) throw error
     if (!(error instanceof CloudError) || !error.status) return stopUnanswered(sheet, error)
-    if (rows.length === 1 || !OF_ONE.includes(error.status))
+    if (rows.length === 1 || !GROUP_REFUSED.includes(error.status))
       return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
     return addWithoutTaken(sheet, rows, error.message, refused)
   }
@@ -125,8 +125,8 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * Sends a refused group again, without the rows whose values the server has named as taken. Where several new rows
- * share a value, the first of them may be stored. Where the server names no value, each half is tried by itself.
+ * Sends a refused group again without the rows whose values are taken, which the server has named. When several new
+ * rows share a value, the first of them may be stored. When the server has named none, each half is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options
@@ -149,7 +149,7 @@ async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, ref
   if (open.length) await addGroup(sheet, open, refused)
 }
 
-/** Which cell of a row a reason is about; -1 when it does not say. */
+/** The column that the reason names; -1 when it names none. */
 function faultyCell(row: Cells, reason: string, columns: Column[]) {
   const isNamed = ({ title }: Column, x: number) =>
     reason.startsWith(` ${x}.${title} `) ||
@@ -158,10 +158,10 @@ function faultyCell(row: Cells, reason: string, columns: Column[]) {
   return columns.findIndex(isNamed)
 }
 
-async function save(sheet: Sheet, row: Cells, refused: Refused) {
+async function saveStored(sheet: Sheet, row: Cells, refused: Refused) {
   const content = changesOf(sheet, row)
   try {
-    const _id = await change(sheet, row)
+    const _id = await updateRow(sheet, row)
     if (_id === false) throw new Stopped()
     if (!_id) return void refused.push([row, '记录已不存在'])
     await beOnlyDefault(sheet, row, content)
@@ -172,7 +172,7 @@ async function save(sheet: Sheet, row: Cells, refused: Refused) {
   }
 }
 
-function mark(sheet: Sheet, tried: Cells[], refused: Refused) {
+function showRefused(sheet: Sheet, tried: Cells[], refused: Refused) {
   const { grid } = sheet
   const { columns } = grid!.options
   for (const row of tried) refusals.delete(row)

@@ -1,4 +1,4 @@
-/** The selected cells, what the bar below the sheet shows of them, and what a double tap on them does. */
+/** The user selects cells: the bar below the sheet shows their value, and a double tap asks whether to delete. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
@@ -10,7 +10,7 @@ import { textOf } from '#app/fields/readings.ts'
 import { isBlank } from './grid.ts'
 import type { Block, Spot } from './grid.ts'
 import { lacksLines, NEEDS_LINES } from './locks.ts'
-import { load, loadBelow, loadmore } from './paging.ts'
+import { loadSheet, loadBelow, loadmore } from './paging.ts'
 import { askToRemove, removeAll } from './removal.ts'
 import { recordOf, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
@@ -20,20 +20,20 @@ const TWICE = 300 // milliseconds between the two taps of a double tap
 
 export function select(sheet: Sheet, from: Spot, to = from) {
   sheet.ends = markRaw({ from, to })
-  mark(sheet, blockOf(from, to, sheet.grid!.options))
+  setSelection(sheet, blockOf(from, to, sheet.grid!.options))
 }
 
-/** When rows have come in above the selected cells, the selection moves with its rows, and the user goes on typing. */
+/** Rows were inserted above the selected cells: the selection moves down with its rows. */
 export function moveWithRows(sheet: Sheet, at: number, count: number) {
   const { block, ends } = sheet
   if (!block || block.y1 < at) return
   const lower = ({ x, y }: Spot) => ({ x, y: y < 0 ? y : y + count })
   sheet.ends = markRaw({ from: lower(ends!.from), to: lower(ends!.to) })
-  mark(sheet, { ...block, y1: block.y1 + count, y2: block.y2 + count }, true)
+  setSelection(sheet, { ...block, y1: block.y1 + count, y2: block.y2 + count }, true)
 }
 
-function mark(sheet: Sheet, block: Block, isMoved = false) {
-  sheet.grid!.frame.mark(block, isMoved)
+function setSelection(sheet: Sheet, block: Block, isMoved = false) {
+  sheet.grid!.frame.frameCells(block, isMoved)
   sheet.block = block
   sheet.cellXY = addressOf(block)
   sheet.ex = isCell(block) ? block.x1 : ''
@@ -46,30 +46,29 @@ export function showValue(sheet: Sheet) {
   if (!sheet.block) return
   const { x1, y1, x2, y2 } = sheet.block
   const end = data.length - 1
-  // rows that were deleted are no longer selected
+  // the selected rows may have been deleted
   if (y2 > end) return select(sheet, { x: x1, y: Math.min(y1, end) }, { x: x2, y: end })
   const row = data[y1]!
   const x = sheet.ex === '' ? -1 : sheet.ex
-  // compares the row itself: after sorting or deleting another row may stand at the same address
+  // after sorting or deleting another row may stand at the same address
   if (sheet.shown?.row !== row || sheet.shown.x !== x) {
     sheet.shown = markRaw({ row, x })
-    sheet.turn++
+    sheet.barKey++
   }
   sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   sheet.reason = refusals.get(row)?.reason ?? (lacksLines(sheet, row) ? NEEDS_LINES : '')
   const { typing } = sheet
-  // the server's answer to an earlier value must not replace what the user is typing
+  // the answer of the server to an earlier value must not replace what the user is typing
   const words = typing?.row === row && typing.x === x ? typing.words : undefined
   sheet.cellValue = x < 0 ? '' : (words ?? textOf(row[x], columns[x]!))
 }
 
-/** Shows the change of a row in the bar, if it is the selected one. */
-export function showRow(sheet: Sheet, row: Cells) {
+export function showIfSelected(sheet: Sheet, row: Cells) {
   if (sheet.block && sheet.grid!.options.data[sheet.block.y1] === row) showValue(sheet)
 }
 
-/** A double tap on a row's number, or on the corner, asks whether to delete the row, or everything. */
-export function selected(sheet: Sheet) {
+/** A double tap on a row number asks whether to delete the row, one on the corner whether to delete all records. */
+export function askOnDoubleTap(sheet: Sheet) {
   const { block, grid, cellXY } = sheet
   const isAgain = sheet.justSelected === cellXY
   sheet.justSelected = cellXY
@@ -85,7 +84,7 @@ async function clearSheet(sheet: Sheet) {
   sheet.fa.page = 1
   sheet.grid!.remove([...sheet.grid!.options.data])
   showValue(sheet)
-  await load(sheet)
+  await loadSheet(sheet)
 }
 
 export const firstCell = ({ grid }: Sheet): Spot => ({
@@ -95,23 +94,23 @@ export const firstCell = ({ grid }: Sheet): Spot => ({
 
 export function goTo(sheet: Sheet, spot: Spot, from = spot) {
   select(sheet, from, spot)
-  sheet.grid!.frame.reveal(spot)
+  sheet.grid!.frame.scrollTo(spot)
 }
 
-/** Whether the user types here, and does not choose from a list or a calendar. */
+/** The user types into such a column, and does not choose from a list or a calendar. */
 const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
   !hidden && !readOnly && Boolean(fieldOf(type).reports?.leave) && (!selTbname || selisEdit === true)
 
 /**
- * Enter leads to the cell below: prices and counts are typed downwards. A new row is filled from left to right, and
- * then the next one. Resolves false where there is no next cell.
+ * Enter leads to the cell below, since prices and counts are typed downwards. In a new row it leads to the right, and
+ * from its end to the next row. Resolves false when there is no next cell.
  */
 export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const { ex, ey, grid, shown } = sheet
   if (ex === '' || ey === '') return false
   const { columns, data } = grid!.options
   const row = data[ey]!
-  const isNew = !stored.has(row) && (row === sheet.begun || isBlank(row))
+  const isNew = !stored.has(row) && (row === sheet.newRow || isBlank(row))
   const typed = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
   const right = typed.find((x) => x > ex)
   const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
@@ -120,7 +119,7 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
   goTo(sheet, { x: right ?? typed[0] ?? ex, y })
-  // once the user types again the sheet loads nothing by itself
+  // while the user types, the sheet loads nothing
   loadmore(sheet, 'bottom')
   return true
 }

@@ -3,7 +3,7 @@ import { SEEN_FIELDS } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { rowOf, upOldData } from '#app/common/sheet/sheetRows.ts'
 import { changesOf } from './sheet.ts'
-import { change } from './storing.ts'
+import { updateRow } from './storing.ts'
 
 vi.mock(import('#app/common/sheet/sheetRows.ts'), async (original) => ({ ...(await original()), upOldData: vi.fn() }))
 
@@ -16,7 +16,7 @@ test('what the user types while a row is being saved stays, also where the serve
     row[0] = '8'
     return { code: 200, data: { updated: 1, data: [{ discount: 5, dueAmount: 85 }] } } as any
   })
-  expect(await change(sheet, row)).toBe('1')
+  expect(await updateRow(sheet, row)).toBe('1')
   expect(row).toEqual(['8', 85])
   expect(changesOf(sheet, row)).toEqual({ discount: '8' })
 })
@@ -29,21 +29,21 @@ test('an amount that a colleague has changed meanwhile is refused once', async (
   vi.mocked(upOldData)
     .mockReset()
     .mockRejectedValueOnce({ agree: ['150', '2'] })
-  await expect(change(sheet, row)).rejects.toBeDefined()
+  await expect(updateRow(sheet, row)).rejects.toBeDefined()
   vi.mocked(upOldData).mockResolvedValueOnce({ code: 200, msg: '', data: { updated: 1 } })
-  expect(await change(sheet, row)).toBe('1')
+  expect(await updateRow(sheet, row)).toBe('1')
   expect(vi.mocked(upOldData).mock.calls.map(([, , content]) => content[SEEN_FIELDS])).toEqual([
     { amount: 1000, price: 2 },
     { amount: 150, price: 2 },
   ])
 })
 
-test('of a list the sheet also sends what it has shown, so that entries of colleagues stay', async () => {
+test('with a changed list the sheet also sends the old one, so that entries of colleagues stay', async () => {
   const columns = ['name', 'liaisons'].map((id) => ({ id, title: id, type: id === 'name' ? 'text' : 'array' }))
   const row = rowOf({ _id: '1', name: '甲', liaisons: [{ name: '乙' }] }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
   Object.assign(row, ['甲行', [{ name: '乙' }, { name: '丙' }]])
   vi.mocked(upOldData).mockResolvedValueOnce({ code: 200, msg: '', data: { updated: 1 } })
-  await change(sheet, row)
+  await updateRow(sheet, row)
   expect(vi.mocked(upOldData).mock.lastCall![2][SEEN_FIELDS]).toEqual({ liaisons: [{ name: '乙' }] })
 })

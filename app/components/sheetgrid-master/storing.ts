@@ -1,4 +1,4 @@
-/** Sends rows to the server. */
+/** Sends the rows of the sheet to the server, and writes its answers into them. */
 import { isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
@@ -11,29 +11,29 @@ import { newKey } from '#app/kit/new-key.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { isOn } from '#app/fields/onOff.ts'
 import { isEmpty } from '#app/fields/words.ts'
-import { changesOf, put, putStored, recordOf } from './sheet.ts'
+import { changesOf, writeCells, writeStored, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 const ROWS_AT_ONCE = 500 // in one request
 
-/** What was sent of new rows. If the answer got lost, a row is sent again with the same key, and stored only once. */
-const attempts = new WeakMap<Cells, { key: string; sent: Doc[] }>()
+/** If the answer to a new row was lost, the row is sent again with the same key, and the server stores it only once. */
+const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Resolves the record's id, false when the user is not signed in, an empty text when the record is gone. */
-export async function change(sheet: Sheet, row: Cells): Promise<string | false> {
+/** Resolves the id of the record, false when the user is not signed in, an empty text when the record is gone. */
+export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = stored.get(row)!.record
   const keep = markStoredLater(sheet, row)
-  const answer = await changeStored(sheet, row, _id)
+  const answer = await sendChanges(sheet, row, _id)
   if (!answer) return answer
   keep(answer)
   return _id
 }
 
 /**
- * Where a colleague has changed an amount since, the server refuses the row once, with what stands there now. Lists,
- * such as contact persons, get what both have entered.
+ * If a colleague has changed an amount since, the server refuses the row once, and answers the new amount. A list, such
+ * as the contact persons, gets the entries of both.
  */
-async function changeStored(sheet: Sheet, row: Cells, _id: string) {
+async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
   const before = stored.get(row)!.cells
   const { columns } = sheet.grid!.options
@@ -42,25 +42,24 @@ async function changeStored(sheet: Sheet, row: Cells, _id: string) {
   const lists = changed.filter((x) => isList(columns[x]!, row[x], before[x]))
   const seen = [...amounts, ...lists].map((x) => [columns[x]!.id, before[x]])
   const sent = { ...content, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) }
-  return update(sheet, _id, sent).catch((error) => {
+  return sendFields(sheet, _id, sent).catch((error) => {
     for (const [at, x] of amounts.entries()) if (error.agree) before[x] = Number(error.agree[at])
     throw error
   })
 }
 
-/** Resolves the record as it is stored. */
-async function update(sheet: Sheet, _id: string, content: Doc): Promise<Doc | '' | false> {
+async function sendFields(sheet: Sheet, _id: string, content: Doc): Promise<Doc | '' | false> {
   const reply = await upOldData(sheet, _id, content)
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-/** Stores new rows, all of them or none. Resolves false when the user is not signed in. */
-export async function add(sheet: Sheet, rows: Cells[]): Promise<boolean> {
+/** Stores all these new rows or none. Resolves false when the user is not signed in. */
+export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   const keeps = rows.map((row) => markStoredLater(sheet, row))
   const records = rows.map((row) => {
     const { _id: _none, ...content } = recordOf(sheet, row)
-    const { key, sent } = attempts.get(row) ?? { key: newKey(), sent: [] }
-    attempts.set(row, { key, sent: [...sent, content] })
+    const { key, sent } = sentBefore.get(row) ?? { key: newKey(), sent: [] }
+    sentBefore.set(row, { key, sent: [...sent, content] })
     const missing = numbersMissing(sheet, row)
     return { ...content, [RECORD_KEY]: key, ...(missing.length && { [GENERATED_KEY]: missing }) }
   })
@@ -73,31 +72,29 @@ export async function add(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   return true
 }
 
-/** The returned function takes the server's answer: what the user has typed since is still to be saved. */
+/** Call the returned function with the answer of the server: what the user has typed since is still to be saved. */
 function markStoredLater(sheet: Sheet, row: Cells) {
   const cells = [...row]
   const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   return (answer: Doc) => {
     stored.set(row, { record: { ...record, ...answer }, cells })
     const typed = changesOf(sheet, row)
-    putStored(sheet, row, answer)
-    put(sheet, row, typed)
+    writeStored(sheet, row, answer)
+    writeCells(sheet, row, typed)
   }
 }
 
-/** Of a row that was sent twice the server has stored the first version: sends what the user has corrected since. */
+/** Of a row that was sent twice, the server has stored the first version: sends what the user has corrected since. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
-  const { sent } = attempts.get(row)!
+  const { sent } = sentBefore.get(row)!
   const last = Object.entries(sent.at(-1)!)
   const corrected = last.filter(([id, value]) => sent.some((one) => one[id] !== value))
-  if (corrected.length) await update(sheet, _id, Object.fromEntries(corrected))
+  if (corrected.length) await sendFields(sheet, _id, Object.fromEntries(corrected))
 }
 
-/** Columns that the server numbers, where the user has typed no number himself. */
 const numbersMissing = ({ grid }: Sheet, row: Cells) =>
   grid!.options.columns.flatMap((column, x) => (numberingOf(column) && isEmpty(row[x]) ? [column.id] : []))
 
-/** Shows the numbers that the server has given to new records. */
 export async function showNumbers(sheet: Sheet, added: Cells[]) {
   const { fa } = sheet
   const rows = new Map(added.filter((row) => numbersMissing(sheet, row).length).map((row) => [idOf(row), row]))
@@ -105,14 +102,14 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
   for (let at = 0; at < rows.size; at += ROWS_AT_ONCE) {
     const matchObj = { _id: { $in: [...rows.keys()].slice(at, at + ROWS_AT_ONCE) }, [fa.mainID]: fa.optionid }
     for (const { _id, ...numbers } of await rowsOf({ tbname: fa.tbname, matchObj, projectObj }))
-      putStored(sheet, rows.get(_id)!, numbers)
+      writeStored(sheet, rows.get(_id)!, numbers)
   }
   sheet.grid!.fit(added)
 }
 
 const idOf = (row: Cells): string => stored.get(row)!.record._id
 
-/** Only one record is the default: when the user marks another one, the rest lose their mark, in the sheet as well. */
+/** Only one record can be the default: when the user marks another one, the server and the sheet unmark the rest. */
 export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   const { columns, data } = sheet.grid!.options
   const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
@@ -120,10 +117,10 @@ export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   try {
     await radioDefault(sheet.fa, recordOf(sheet, row))
   } catch (error) {
-    // the row is still to be saved
+    // the mark is still to be saved
     for (const { x } of marks) stored.get(row)!.cells[x] = ''
     throw error
   }
   for (const { id, x } of marks)
-    for (const other of data.filter((one) => one !== row && isOn(one[x]))) putStored(sheet, other, { [id]: 0 })
+    for (const other of data.filter((one) => one !== row && isOn(one[x]))) writeStored(sheet, other, { [id]: 0 })
 }

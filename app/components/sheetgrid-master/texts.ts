@@ -1,4 +1,4 @@
-/** The sheet's texts. A table's description can replace them by its own, in `text`. */
+/** The texts of the sheet. The description of a table can replace them, in `text`. */
 import type { PageData } from '#app/common/data/com.ts'
 
 const texts = {

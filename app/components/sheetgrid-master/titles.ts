@@ -1,4 +1,4 @@
-/** The titles above the rows. The user drags their edges to make columns wider. */
+/** The column titles. The user drags their edges to make columns wider. */
 import type { Shown, Widths } from './widths.ts'
 
 export const HEAD = 45 // the height of the titles in pixels
@@ -7,7 +7,7 @@ export class Titles {
   private readonly halves: [HTMLElement, HTMLElement]
   private drawn = 0
 
-  /** `changed` is called when the user has dragged an edge, `fit` when he has double-clicked it. */
+  /** `changed`: the user has dragged an edge; `fit`: he has double-clicked it. */
   constructor(
     holder: HTMLElement,
     private readonly widths: Widths,
@@ -24,7 +24,7 @@ export class Titles {
     this.draw()
   }
 
-  /** Columns are only ever added, behind the others. */
+  /** New columns stand behind the others. */
   draw() {
     for (const one of this.widths.shown.slice(this.drawn)) this.halves[this.drawn++ ? 1 : 0].append(this.title(one))
   }
@@ -53,7 +53,7 @@ export class Titles {
       this.widths.set(one, start + clientX)
       this.on.changed()
     })
-    // a touch on the edge does not select the column
+    // a touch on the edge must not select the column
     for (const name of ['mousedown', 'mouseup', 'click']) edge.addEventListener(name, stop)
     edge.addEventListener('dblclick', () => this.on.fit(one))
     return edge

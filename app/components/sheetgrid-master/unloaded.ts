@@ -1,4 +1,4 @@
-/** The records that the sheet has not loaded yet: their order, which of them hold a text, and their rows. */
+/** The records that are not loaded yet: finds their ids by order or by text, and loads their rows. */
 import { reactive } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -12,7 +12,7 @@ import { inOrder } from './order.ts'
 import { ownerOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Records in one request: few enough for the user to see how it goes on. */
+/** Records in one request: few enough for the user to see the progress. */
 const AT_ONCE = 2000
 
 export const loadedById = ({ grid }: Sheet) =>
@@ -25,11 +25,10 @@ export const loadedById = ({ grid }: Sheet) =>
 
 export const isFullyLoaded = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
 
-/** Whether more rows will stand below those that are shown. */
 export const hasRowsBelow = (sheet: Sheet) =>
   !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isFullyLoaded(sheet))
 
-/** The records that fit, newest first, each with its id and one other field. */
+/** The ids of the records that fit, newest first, each with one other field. */
 const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>
   rowsOf({
     tbname: sheet.fa.tbname,
@@ -40,7 +39,7 @@ const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]>
     pageSize: undefined,
   })
 
-/** Every id, in the order that the user has chosen; records that were added since come last. */
+/** All ids in the order that the user has chosen; records that were added since come last. */
 export async function allIds(sheet: Sheet): Promise<string[]> {
   const ids: string[] = (await keysOf(sheet, {})).map(({ _id }) => _id)
   if (!sheet.order) return ids
@@ -50,7 +49,7 @@ export async function allIds(sheet: Sheet): Promise<string[]> {
 }
 
 /** All ids in the order of a column. Unsaved changes in the sheet count, too. */
-export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
+export async function idsSortedBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
   const column = sheet.grid!.options.columns[x]!
   const keys = await keysOf(sheet, {}, column.id)
   const rows = loadedById(sheet)
@@ -58,8 +57,7 @@ export async function idsBy(sheet: Sheet, x: number, descending: boolean): Promi
   return inOrder(keys, column, valueOf, descending).map(({ _id }) => _id)
 }
 
-/** The ids of the records that hold the text in a column that is shown. */
-export async function idsWith(sheet: Sheet, text: string): Promise<string[]> {
+export async function idsWithText(sheet: Sheet, text: string): Promise<string[]> {
   const conditions = sheet.grid!.options.columns.flatMap((column) => {
     const condition = column.hidden ? undefined : conditionFor(text, column)
     return condition ? [{ [column.id]: condition }] : []
@@ -72,7 +70,7 @@ function conditionFor(text: string, column: Column) {
   return find ? find(text, column) : value && like(text)
 }
 
-/** The rows of these records, in their order, without those that were deleted meanwhile. */
+/** Leaves out the records that colleagues have deleted meanwhile. */
 export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
   const matchObj = { _id: { $in: ids }, ...ownerOf(sheet) }
   const records = await recordsWith(sheet.fa, { matchObj, page: 1, pageSize: ids.length })
@@ -82,14 +80,14 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 }
 
 /**
- * Loads the rows that the sheet lacks, or at most so many of those that `listed` names. The user sees how far it is,
- * and can stop it. Resolves undefined when he does, and after a failure.
+ * Loads the rows that the sheet lacks, or at most `most` of those that `listed` names. The user sees the progress, and
+ * can stop it. Resolves undefined when he does, and after a failure.
  */
 export async function fetchMissing(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
-  // a sheet that was loaded to its end mostly lacks nothing: the sign comes only if colleagues have added records
+  // a sheet that was loaded to its end mostly lacks nothing: the progress shows only if colleagues have added records
   if (!isFullyLoaded(sheet)) sheet.fetching = progress
   try {
     const known = loadedById(sheet)
