@@ -158,7 +158,7 @@ async function trade(side: Side, partner: string, names: string, quantity: numbe
   const line = { productId: { _id: 'bag' }, quantity, unit: '只', unitPrice, amount, remark: names }
   const form = office.new({ supplier: partner, supplier_fid: partner, names, discount, detail: [line] })
   // the server asks about a discount above the sum
-  expect(await office.insist(sides[side].items, form)).toHaveLength(discount > Math.max(amount, 0) ? 1 : 0)
+  expect(await office.saveAndAgree(sides[side].items, form)).toHaveLength(discount > Math.max(amount, 0) ? 1 : 0)
   const due = difference(Math.max(amount, 0), discount)
   debts.push({ side, partner, names, due, paid: 0 })
   if (side === 'owed') jobs.push({ names, pieces: quantity, done: 0, price: unitPrice })

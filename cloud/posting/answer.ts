@@ -1,4 +1,4 @@
-/** The answer to a save has only what differs from the form, so that nothing is lost that the user types meanwhile. */
+/** The answer to a save has only fields that differ from the form: what the user types meanwhile stays on it. */
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'
@@ -10,7 +10,7 @@ interface Outcome {
   voucher: Doc
   lines: Line[]
   linesAfter: (Doc | undefined)[]
-  /** The goods or debts that the lines name, by their ids. */
+  /** The goods, debts or jobs that the lines name, by their ids. */
   named: Map<string, Doc>
   messages?: string[]
 }

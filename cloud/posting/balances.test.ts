@@ -26,14 +26,14 @@ const db = await testDatabase([
 const clerk: Clerk = {
   uid: 'me',
   gid: 'firm',
-  others: [],
+  otherCompanies: [],
   sees: async () => false as const,
-  keepsToOwn: async () => {},
+  refuseForeignIds: async () => {},
   address: '',
   may: async () => ({}),
-  add: async () => [],
+  addGoods: async () => [],
   askApproval: async () => {},
-  askAgain: async () => {},
+  askApprovalAgain: async () => {},
 }
 
 const balanceOf = async (tbname: string, _id: string) => {

@@ -1,14 +1,11 @@
-/**
- * Moves the running balance of a voucher's partner and, for money, of the company. No table has balances today: it
- * would get them by a `datar` in its column `supplier`, which says in which table its partners stand.
- */
+/** Moves the balances of partners and the company. No table does so today: it would need a `datar` on `supplier`. */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** What a voucher has posted on this partner's balance, rounded alike when it is posted and when it is taken back. */
+/** By how much a voucher has moved this partner's balance, rounded alike when it is moved back. */
 const dueTo = (partner: Doc, record?: Doc) =>
   record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
@@ -33,7 +30,7 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
     const outcome = await move(partners, one, change)
     if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
-  // where the partner was deleted, the company's balance stays as it is, too
+  // if the partner was deleted, the company's balance stays as it is, too
   if (voucher.movesCash && people.length) {
     const [company] = await lockRows(tx, 'T_group', [gid])
     const outcome = company && (await move('T_group', company, sum(...changes)))

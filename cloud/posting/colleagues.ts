@@ -1,4 +1,4 @@
-/** A user who saves or deletes a voucher reads which ones of colleagues may be wrong now, as far as he may see them. */
+/** After a save or a deletion the user reads which vouchers of colleagues may be wrong now, if he may see them. */
 import { advancesInWords, FREE, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -14,7 +14,12 @@ interface Saved {
   sent: Doc
 }
 
-export async function notesBesideSave(tx: Database, voucher: Voucher, clerk: Clerk, { after, before, sent }: Saved) {
+export async function noteColleaguesOnSave(
+  tx: Database,
+  voucher: Voucher,
+  clerk: Clerk,
+  { after, before, sent }: Saved,
+) {
   const matter = (one?: Doc) => one && [toNumber(worthOf(one)), one[partnerOf(voucher)]].join()
   if (matter(before) === matter(after)) return []
   const twin = await twinOf(tx, voucher, clerk, after)
@@ -24,7 +29,7 @@ export async function notesBesideSave(tx: Database, voucher: Voucher, clerk: Cle
   ]
 }
 
-export async function notesBesideRemoval(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
+export async function noteColleaguesOnRemoval(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const twin = await twinOf(tx, voucher, clerk, record)
   return [
     ...(twin ? [`${twin.words}还在${whichRecord(twin.record)}`] : []),
@@ -32,8 +37,14 @@ export async function notesBesideRemoval(tx: Database, voucher: Voucher, clerk: 
   ]
 }
 
-/** The other vouchers about the same partner, the newest first. */
-async function others(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc, filter: Filter, pageSize = 1) {
+async function vouchersWithPartner(
+  tx: Database,
+  voucher: Voucher,
+  clerk: Clerk,
+  record: Doc,
+  filter: Filter,
+  pageSize = 1,
+) {
   const { tbname } = voucher
   const rows = await clerk.sees(tbname)
   const partner = partnerOf(voucher)
@@ -42,13 +53,13 @@ async function others(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc,
   return find(tx, tbname, { $and: [own, rows] }, { pageSize })
 }
 
-/** A colleague may have entered the same invoice this week: it is owed twice then. Settling twice is refused anyway. */
+/** A colleague may have entered the same invoice this week, which would then be owed twice. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, onceAMonth, due, columns } = voucher
   const worth = toNumber(worthOf(record))
   if (withoutPartner || onceAMonth || (due && record.type !== FREE) || !worth) return undefined
   const made = toNumber(record.register_date)
-  const [twin] = await others(tx, voucher, clerk, record, {
+  const [twin] = await vouchersWithPartner(tx, voucher, clerk, record, {
     register_date: { $gt: made - 7 * DAY, $lt: made + 7 * DAY },
     [record.dueAmount === undefined ? 'amount' : 'dueAmount']: { $in: [worth, String(worth)] },
     uid: { $ne: record.uid },
@@ -56,14 +67,13 @@ async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc)
   return twin && { record: twin, words: `${columns[0]!.title}和金额相同的一单${twin.nickname || '同事'}` }
 }
 
-/** Receipts and payments settle amounts of money; piece work pays for quantities. */
-const isMoney = ({ due }: Voucher) => due === 'dueAmount'
+const settlesMoney = ({ due }: Voucher) => due === 'dueAmount'
 
-/** A user who settles with a partner reads of advances that his form has not shown: he may have to deduct them. */
+/** A user who settles a partner's debts reads of advances that his form has not shown: he may have to deduct them. */
 async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
-  if (!isMoney(voucher) || after.type === FREE) return []
+  if (!settlesMoney(voucher) || after.type === FREE) return []
   const seen = [sent[SEEN_ADVANCES]].flat()
-  const ahead = openAdvances(await others(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
+  const ahead = openAdvances(await vouchersWithPartner(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
     ({ _id }) => !seen.includes(_id),
   )
   return ahead.length ? [`${advancesInWords(ahead, voucher.title)}，请核对是否已抵扣`] : []
@@ -71,8 +81,8 @@ async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Do
 
 /** The user has changed or deleted an advance that a colleague may have counted when he settled with the partner. */
 async function settledSince(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
-  if (!isMoney(voucher) || record.type !== FREE) return []
+  if (!settlesMoney(voucher) || record.type !== FREE) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: FREE } }
-  const [settled] = await others(tx, voucher, clerk, record, since)
+  const [settled] = await vouchersWithPartner(tx, voucher, clerk, record, since)
   return settled ? [`本单之后已结算过，可能抵扣了本单，请核对${whichRecord(settled)}`] : []
 }

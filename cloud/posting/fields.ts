@@ -1,4 +1,4 @@
-/** What of a sent record or line is stored, and what only the server writes. */
+/** Which fields of a voucher and its lines the server takes from the form, and which it sets itself. */
 import { SEEN_ADVANCES } from '#model/advances.ts'
 import { isNumeric, LONGEST_NUMERAL, toNumber } from '#model/amount.ts'
 import { LONGEST_TEXT } from '#model/chat.ts'
@@ -12,10 +12,10 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** Only the posting writes these: by `oldQuantity` a line has moved a stock, by `oldAccount` a voucher a balance. */
+/** Only saves of vouchers write these: `oldQuantity` has moved a stock, `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-/** Fields of vouchers and lines that the server sets, or that only tell it something about the form. */
+/** Some of these only tell the server something about the form. */
 export const SET_BY_SERVER = new Set([
   '_id',
   'uid',
@@ -45,7 +45,7 @@ export const isAmount = ({ type }: Column) => type === 'number' || type === 'dig
 
 const mostIn = (column: Column) => (isAmount(column) ? LONGEST_NUMERAL : LONGEST_TEXT)
 
-/** Colleagues' phones load each text, and the server searches it: none may be longer than its column takes. */
+/** Colleagues' phones load each text, and the server searches it. */
 export function refuseLongTexts(fields: Doc, columns: Column[]) {
   const long = columns.find(
     (column) => typeof fields[column.id] === 'string' && fields[column.id].length > mostIn(column),

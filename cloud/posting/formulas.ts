@@ -1,4 +1,4 @@
-/** Remembers by which formula goods were counted in a second unit, to offer it the next time. */
+/** Remembers by which formula a user has converted goods into another unit, to offer it the next time. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, merge, type Database } from '#cloud/store/index.ts'
@@ -6,10 +6,10 @@ import type { Clerk } from './clerk.ts'
 import type { Voucher } from './vouchers.ts'
 
 const TABLE = 'T_formula'
-/** Formulas that are alike in these fields are one; `sid` is the id of the goods. */
-const WHAT = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
+/** Formulas with the same values in these fields are stored once; `sid` is the id of the goods. */
+const IDENTITY = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
 
-const keyOf = (formula: Doc) => JSON.stringify(WHAT.map((field) => formula[field] ?? ''))
+const keyOf = (formula: Doc) => JSON.stringify(IDENTITY.map((field) => formula[field] ?? ''))
 
 /** The caller has locked the goods, so that two saves don't remember the same formula twice. */
 export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid, gid }: Clerk, lines: Doc[]) {

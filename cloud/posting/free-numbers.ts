@@ -1,10 +1,9 @@
 /** Finds free numbers for new records, also for thousands that are stored together. */
 import type { Doc } from '#model/request.ts'
 
-/** Numbers that are looked up at a time: more would take the database long. */
-const MANY = 99
+const LOOKED_UP_AT_ONCE = 99
 
-/** Records that are stored together: none gets a number that another one of them has. */
+/** Records that are stored together: no two of them get the same number. */
 export class Batch {
   private readonly known = new Map<string, Set<string>>()
   private readonly made = new Map<string, Promise<unknown>>()
@@ -25,7 +24,7 @@ export class Batch {
   }
 }
 
-/** Goes through `numbers`; `among` looks up which of some are free: first a single one, for a long list then many. */
+/** Goes through possible numbers and asks `freeAmong` which are free: first for a single one, then for many at once. */
 export class FreeNumbers {
   private readonly rest: Iterator<string>
   private free: string[] = []
@@ -33,12 +32,11 @@ export class FreeNumbers {
 
   constructor(
     numbers: Iterable<string>,
-    private readonly among: (numbers: string[]) => Promise<string[]>,
+    private readonly freeAmong: (numbers: string[]) => Promise<string[]>,
   ) {
     this.rest = numbers[Symbol.iterator]()
   }
 
-  /** The next free number that is not one of the `others`; undefined where there is none. */
   async next(others: Set<string>): Promise<string | undefined> {
     for (;;) {
       const at = this.free.findIndex((one) => !others.has(one))
@@ -47,8 +45,8 @@ export class FreeNumbers {
       for (let next; some.length < this.size && !(next = this.rest.next()).done;)
         if (!others.has(next.value)) some.push(next.value)
       if (!some.length) return undefined
-      this.size = MANY
-      this.free = await this.among(some)
+      this.size = LOOKED_UP_AT_ONCE
+      this.free = await this.freeAmong(some)
     }
   }
 }

@@ -1,4 +1,4 @@
-/** A voucher's lines on the form beside those that are stored, and what each is stored as. */
+/** Compares the lines on a voucher's form with the stored ones, and makes the records that a save writes of them. */
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { areGoods, hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
@@ -9,10 +9,9 @@ import { fieldsOf, madeAt } from './fields.ts'
 import type { Voucher } from './vouchers.ts'
 
 export interface Line {
-  /** As the form has sent it; `stored` is how it stood in the books before. */
   sent: Doc
   stored?: Doc
-  /** The id of what the line names; empty for a free line. */
+  /** The id of the goods, debt or job that the line names; empty where the user has only typed a text. */
   named: string
 }
 
@@ -21,7 +20,7 @@ const idOf = (reference: unknown): string => {
   return typeof id === 'string' ? id : ''
 }
 
-/** Finds stored lines by id, or by the key that the form gave them: after a lost answer it does not know the ids. */
+/** Finds the stored lines by id, or by the form's keys: after a lost answer the form doesn't know their ids. */
 export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   const known = new Map(stored.flatMap((line) => [[line._id, line] as const, [line[LINE_KEY], line] as const]))
   return sent.map((line) => {
@@ -31,35 +30,34 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   })
 }
 
-interface Gone {
-  /** The form's user: lines that a colleague has stored stay, also when the form sends their key. */
+interface Removal {
   uid: string
-  /** The keys of the form's saves whose answers came late. */
+  /** The keys of the form's saves whose answers came late: it doesn't know the ids of lines that these have stored. */
   late: unknown[]
+  /** The ids of removed lines that the form knows. */
   removed: unknown[]
 }
 
-/** Stored lines that the user has removed: the form knows their ids, or the late-answered save that stored them. */
-export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Gone): Doc[] {
+/** Returns the stored lines that the user has removed from his form. Lines that a colleague has added stay. */
+export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Removal): Doc[] {
   const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
   return stored.filter((one) => !kept.has(one) && isGone(one))
 }
 
-/** Finds lines of these companies, or of none. Other companies may have written the same ids into lines of theirs. */
+/** Finds lines of these companies, or of none. Another company may have written the same ids into its own lines. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
 /** A line that has moved a stock or settled something keeps in `oldQuantity` by how much. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-/** The same as a filter: `oldQuantity` is any number. */
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
-/** The lines as the form's checks expect them. A free line names nothing; deleted goods are still named by their id. */
+/** The lines as the form's checks expect them. */
 export const withNamed = (lines: Line[]): Doc[] =>
   lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))
 
-/** How many lines are posted: only those in front of the first free one are. */
+/** Only the lines in front of the first one without goods are posted: they move stock, or settle debts. */
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
 
@@ -69,7 +67,7 @@ function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** Each line keeps its article's name and measures. Where these are longer, it shows the article as it is today. */
+/** A line keeps its article's name and measures as it was sold; where they are longer, it shows those of today. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {
@@ -78,15 +76,13 @@ function wordsOf(articles: Map<string, Doc>) {
 }
 
 interface Place {
-  /** The voucher's id. */
   sid: string
   saveKey: string
   clerk: Clerk
   named: Map<string, Doc>
 }
 
-/** The lines as they will be stored: `oldQuantity` is what has been posted of each. */
-export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
+export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
   const { lineColumns } = voucher
   const posted = countPosted(lines, voucher)
   // pay lines keep the person's name in a hidden column, for readers who may not look at the staff
@@ -96,7 +92,6 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
   let latest = 0
   return lines.map(({ sent, stored, named: productId }, at): Doc => {
     const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
-    // the line keeps what its article was called when it was sold
     const sold = stored?.productId === productId && stored[SOLD_KEY]
     const fields = {
       ...fieldsOf(sent, lineColumns),
@@ -105,7 +100,7 @@ export function storedLines(lines: Line[], voucher: Voucher, { sid, saveKey, cle
       productId,
       sid,
     }
-    // behind a free line nothing is posted: what was posted before stays, unless the line names other goods now
+    // a line that is not posted now keeps what it has posted before, unless it names other goods
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < posted ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

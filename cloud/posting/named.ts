@@ -1,4 +1,4 @@
-/** Locks the records that a voucher's lines name. Goods that the user has typed on a line are added first. */
+/** Locks the goods, debts or jobs on a voucher's lines. Goods that the user has typed on a line are added first. */
 import { hasQuantities, isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
@@ -6,7 +6,7 @@ import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Resolves the locked records by their ids. Deleted ones are missing, and those of another company. */
+/** Resolves them by their ids. Deleted ones are missing, and those of another company. */
 export async function lockNamed(
   tx: Database,
   { names, lineColumns }: Voucher,
@@ -17,7 +17,7 @@ export async function lockNamed(
   if (!names || !hasQuantities(lineColumns)) return new Map()
   const typed = lines.filter(({ sent, named }) => !named && isNamed(sent.productId))
   if (typed.length) {
-    const ids = await clerk.add(names, typed.map(asGoods)).catch((error) => {
+    const ids = await clerk.addGoods(names, typed.map(asGoods)).catch((error) => {
       throw error instanceof Refusal ? new Refusal('添加失败！', error.status) : error
     })
     typed.forEach((line, at) => (line.named = ids[at]!))

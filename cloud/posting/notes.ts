@@ -1,11 +1,11 @@
-/** A voucher may be stored and yet not do what its user expects: the answer to his save says so. */
+/** After a save the user reads where his voucher does something else than he would expect. */
 import { plain, toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Save } from '#model/voucher.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
-import { notesBesideSave } from './colleagues.ts'
+import { noteColleaguesOnSave } from './colleagues.ts'
 import { countPosted, isPosted, type Line } from './lines.ts'
 import { noteMonthOfPay } from './pay-runs.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
@@ -25,7 +25,7 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
     ...notCounted(voucher, lines, named),
     ...belowZero(lines),
     ...(await noteMonthOfPay(tx, voucher, after, before)),
-    ...(await notesBesideSave(tx, voucher, clerk, saved)),
+    ...(await noteColleaguesOnSave(tx, voucher, clerk, saved)),
   ]
 }
 
@@ -45,14 +45,13 @@ export function noteRests(voucher: Voucher, lines: Line[], named: Map<string, Do
   })
 }
 
-/** Lines that change no stock and settle nothing, though the form looks as if they did. */
+/** Finds lines that change no stock and settle nothing, though the form looks as if they did. */
 function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
   if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, named: id }, at) => {
     const isSame = stored?.productId === id
-    // the user is told when he adds or changes the line, and again at each save as long as the stock has moved by
-    // another quantity than the line shows
+    // told again at each save, as long as the stock has moved by another quantity than the line shows
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !named.has(id))
@@ -61,14 +60,14 @@ function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): s
   })
 }
 
-/** Lines below zero are returned goods: these are back in stock, but the voucher's sum leaves out what they cost. */
+/** Amounts below zero are returned goods: these are back in stock, but the voucher's sum leaves out their price. */
 function belowZero(lines: Line[]): string[] {
   const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
   const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))
   return places.length ? [`第${places.join('、')}项金额小于0，没有计入总额`] : []
 }
 
-/** When a colleague has deleted the partner while the form was open, the voucher keeps only his name. */
+/** Where a colleague has deleted the partner while the form was open, the voucher keeps only his name. */
 async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
   const { withoutPartner, columns } = voucher
   const { id, title, selTbname } = columns[0]!

@@ -24,7 +24,6 @@ import { waitForTurn } from './turn.ts'
 
 export interface NumberedTable {
   tbname: string
-  /** The table's display name. */
   title: string
   columns: Column[]
 }
@@ -34,16 +33,15 @@ interface Place {
   table: NumberedTable
   gid: string
   field: string
-  /** The generator's settings in the description of the column. */
   param: Doc
   record: Doc
-  /** Set where a form asks for a number: it must not learn which numbers records have that its user may not see. */
+  /** For the number on a new form, whose user must not learn the numbers of records that he may not see. */
   viewOf?: ViewOf
 }
 
 const everything: ViewOf = async () => ({ rows: {} })
 
-/** Possible numbers, the best first; none where the record lacks what they are made of, as a name. */
+/** Resolves possible numbers, the best first; none where the record lacks the name of which they are made. */
 type Numbers = (place: Place) => Promise<Iterable<string>>
 
 const generators: Record<NumberGenerator, Numbers> = {
@@ -82,8 +80,7 @@ function* free(numbers: Iterable<string>, taken: Set<unknown>) {
   for (const number of numbers) if (!taken.has(number)) yield number
 }
 
-/** Makes a function that resolves which of some numbers no stored record has. */
-function among({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
+function freeNumbersFor({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
   const column = columns.find(({ id }) => id === field)!
   const keyOf = (number: unknown) => valueToFind(column, number)
   return async (some: string[]) => {
@@ -101,15 +98,15 @@ export async function nextNumber(place: Place, name: NumberGenerator, taken: unk
   const numbers = await generators[name](place)
   const others = new Set([taken].flat().map(textOf))
   return {
-    number: await new FreeNumbers(numbers, among(place)).next(others),
+    number: await new FreeNumbers(numbers, freeNumbersFor(place)).next(others),
     isMade: !(Array.isArray(numbers) && !numbers.length),
   }
 }
 
-/** Generators that run only once for a list that is stored together: their numbers don't depend on the record. */
+/** Their numbers don't depend on the record: they run only once for a list of records that is stored together. */
 const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
-/** For records without lines. `generated` names the fields whose numbers the form has made: only these may change. */
+/** For records without lines. `generated` names the fields with numbers that the user has not typed himself. */
 export async function numbersFor(
   tx: Database,
   tbname: string,
@@ -124,8 +121,8 @@ export async function numbersFor(
 }
 
 /**
- * Resolves new numbers where a colleague's record got the one that the form has made. With `always` it also fills empty
- * fields in which users can't type. Typed numbers stay. Colleagues who need one wait until the transaction ends.
+ * Resolves new numbers for those that the form has shown, and a colleague got first. Numbers that the user has typed
+ * stay. With `always` it also fills empty fields in which users can't type.
  */
 export async function giveNumbers(
   tx: Database,
@@ -146,7 +143,7 @@ export async function giveNumbers(
     const field = column.id
     const { name, param = {} } = numberingOf(column)!
     const place = { tx, table, gid, field, param, record }
-    const free = among(place)
+    const free = freeNumbersFor(place)
     if (record[field] && (await free([record[field]])).length) continue
     const others = batch.numbers(field)
     const begin = async () => new FreeNumbers(await generators[name](place), free)

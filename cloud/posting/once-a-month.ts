@@ -1,4 +1,4 @@
-/** A second pay run for a month may pay people twice: its user is asked first. */
+/** A second pay run for a month may pay people twice: the server asks its user before it stores it. */
 import { plain } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { formatDate, timeOf } from '#model/dates.ts'
@@ -14,8 +14,7 @@ import type { Line } from './lines.ts'
 import { waitForTurn } from './turn.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** The company's pay runs for the month in which `time` lies. */
-export function recordsOfMonth(
+export function payRunsOfMonth(
   db: Database,
   { tbname, onceAMonth = '' }: Voucher,
   gid: string,
@@ -25,7 +24,7 @@ export function recordsOfMonth(
   return find(db, tbname, { gid, [onceAMonth]: { $gte: start, $lt: end } })
 }
 
-/** Of two users who save at the same moment the later one waits until the other's run is stored, and is asked, too. */
+/** Of two users who save at the same moment, the later one waits until the other's run is stored, and is asked. */
 export async function askBeforeSecondInMonth(
   tx: Database,
   voucher: Voucher,
@@ -38,13 +37,13 @@ export async function askBeforeSecondInMonth(
   const time = record[onceAMonth] && timeOf(record[onceAMonth])
   const month = monthOf(time)
   const isKnown = Boolean(before) && monthOf(timeOf(before![onceAMonth])).start === month.start
-  // of a run that is stored for this month only the people who are added may be paid twice
+  // if this run is stored for the month already, only the people whom the user has added may be paid twice
   const news = isKnown ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isKnown && !news.length)) return
   await waitForTurn(tx, tbname, gid)
   const known = new Set([before?._id, ...agreed])
-  const others = (await recordsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.has(_id))
-  const { again, names } = await inCommon(tx, voucher, gid, others, news, isKnown)
+  const others = (await payRunsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.has(_id))
+  const { again, names } = await paidTwice(tx, voucher, gid, others, news, isKnown)
   if (!again.length) return
   const number = columns.find(numberingOf)!.id
   const named = again.map((one) => `${title}${one[number] || one.names || ''}，共${plain(worthOf(one))}元`).join('、')
@@ -56,11 +55,8 @@ export async function askBeforeSecondInMonth(
   )
 }
 
-/**
- * Which of the `others` pay people of these lines, too, and their names; no names where both runs pay the same people.
- * A run without names may pay any of them. With `isKnown` the lines are those that were added to a stored run.
- */
-async function inCommon(
+/** Finds the other runs that pay people of these lines, and their names. A run without names may pay any of them. */
+async function paidTwice(
   tx: Database,
   { lineTable }: Voucher,
   gid: string,

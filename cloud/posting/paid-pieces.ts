@@ -1,7 +1,4 @@
-/**
- * The user corrects on a delivery how many pieces went out, after a worker was paid for them. Added pieces can be paid
- * later; what was paid stays, and the user is told to check it.
- */
+/** A user who corrects delivered pieces is told where a worker was already paid for another number of them. */
 import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'

@@ -318,7 +318,7 @@ describe('a save whose answer got lost', () => {
     Object.assign(form.record, { supplier_fid: 'gone' })
     const { messages } = await office.save(IN, form, true)
     expect(messages).toHaveLength(3)
-    expect((await office.ask(IN, form)).messages).toEqual(messages)
+    expect((await office.askForLostAnswer(IN, form)).messages).toEqual(messages)
     form.last = undefined
     expect((await office.save(IN, form)).messages).toEqual([])
   })
@@ -330,7 +330,7 @@ describe('a save whose answer got lost', () => {
     form.record.detail = [{ name: '运费' }, { ...form.record.detail[0], quantity: 15.3 }, line(card, 1)]
     const { messages } = await office.save(IN, form, true)
     expect(messages).toEqual([2, 3].map((at) => `第${at}项排在自由填写的明细后面，没有计入`))
-    expect((await office.ask(IN, form)).messages).toEqual(messages)
+    expect((await office.askForLostAnswer(IN, form)).messages).toEqual(messages)
     expect(await stock(paper)).toEqual([19.6, 1])
   })
 
@@ -353,7 +353,7 @@ describe('a save whose answer got lost', () => {
     const form = await reopen(IN, id)
     form.record.names = '改'
     await office.by(editor).save(IN, form, true)
-    expect((await office.by(editor).ask(IN, form)).id).toBe(id)
+    expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
   test('gives nobody without the right to it a way to change the voucher later, or after a colleague', async () => {
@@ -362,7 +362,7 @@ describe('a save whose answer got lost', () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))
     const { id } = await office.by(adder).save(IN, form, true)
-    await office.by(adder).ask(IN, form)
+    await office.by(adder).askForLostAnswer(IN, form)
     form.last = undefined
     const again = (save_key: string) => {
       form.record.detail[0].quantity++

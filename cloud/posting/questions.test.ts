@@ -100,7 +100,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     await expect(office.save(tbname, form, false, [`${questions[0]}0`])).rejects.toThrow('是否继续？')
   }
   expect(await count(world.db, tbname, {})).toBe(before)
-  expect(await office.insist(tbname, form)).toEqual(questions)
+  expect(await office.saveAndAgree(tbname, form)).toEqual(questions)
   expect(await count(world.db, tbname, {})).toBe(before + 1)
   form.record.remark = '已核对'
   await office.save(tbname, form)
@@ -116,5 +116,5 @@ test('who pays the rest of a debt on the same receipt is asked nothing, to the c
   })
   await office.save('T_inMoney', form)
   Object.assign(form.record.detail[0], { unitPrice: 0.8, amount: 0.8 })
-  expect(await office.insist('T_inMoney', form)).toEqual([])
+  expect(await office.saveAndAgree('T_inMoney', form)).toEqual([])
 })

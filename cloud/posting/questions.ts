@@ -1,4 +1,4 @@
-/** Likely slips of the pen, about which the user is asked before his voucher is stored: he may mean it. */
+/** Asks the user about likely slips, as a zero too many, before his voucher is stored. */
 import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open.ts'
 import { areGoods, whichRecord } from '#model/posting.ts'
@@ -8,7 +8,7 @@ import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { textOf } from './fields.ts'
 import { isPosted, type Line } from './lines.ts'
-import { bookedBy } from './rest.ts'
+import { settledBy } from './rest.ts'
 import type { Voucher } from './vouchers.ts'
 
 interface Saving {
@@ -17,8 +17,7 @@ interface Saving {
   named: Map<string, Doc>
   record: Doc
   before?: Doc
-  /** The user has removed all lines, or has entered none. */
-  isEmptied: boolean
+  hasNoLines: boolean
 }
 
 /** The user is not asked again about what he has agreed to, nor about what is stored already. */
@@ -38,10 +37,10 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
     throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
 }
 
-/** Thousands of questions may name the same article: none repeats a text of thousands of characters. */
+/** Thousands of questions may repeat the name of the same article. */
 const brief = (text: unknown) => textOf(text).trim().slice(0, 50)
 
-/** A line of two tons would change the stock of an article that is counted in sheets by two sheets. */
+/** Two tons of paper that is counted in sheets would change its stock by two sheets. */
 function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: typed }: Doc, stored?: Doc) {
   const [unit, counted] = [typed, goods.unit].map(brief)
   if (!areGoods(lineColumns) || !unit || !counted || unit === counted || !toNumber(quantity)) return ''
@@ -51,13 +50,13 @@ function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: t
   return `填了${count}${unit}，${brief(goods.name)}却按${counted}计数：换算请填“${title}”，否则存量变动${count}${counted}`
 }
 
-/** The line settles more than is owed, or pays more pieces than went out: one zero too many, perhaps. */
+/** The line settles more than is owed, or pays for more pieces than were delivered. */
 function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {}) {
   const open = voucher.due && leftOf(item, voucher.due)
   // the pieces of a delivery may not be counted yet
   if (!isNumeric(open)) return ''
-  const [books, booked] = [bookedBy(voucher, after), isPosted(stored) ? bookedBy(voucher, stored) : 0].map(toNumber)
-  // the rest leaves out what this line has settled when it was saved before
+  const [books, booked] = [settledBy(voucher, after), isPosted(stored) ? settledBy(voucher, stored) : 0].map(toNumber)
+  // the rest is what was left after this line's last save
   const left = sum(open, isPartOfRest(item) ? booked : 0)
   const sign = Math.sign(books!)
   const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0
@@ -76,7 +75,7 @@ function addedForDeducted({ lineColumns }: Voucher, after: Doc, stored: Doc = {}
 
 const isPartOfRest = ({ rest }: Doc) => rest !== undefined && rest !== null
 
-function ofSums({ columns, due }: Voucher, { record, before, isEmptied }: Saving): string[] {
+function ofSums({ columns, due }: Voucher, { record, before, hasNoLines }: Saving): string[] {
   const titleOf = (field: string) => columns.find(({ id }) => id === field)?.title ?? ''
   const { amount, discount, dueAmount } = record
   const isNew = ['amount', 'discount'].some((field) => toNumber(before?.[field]) !== toNumber(record[field]))
@@ -86,6 +85,6 @@ function ofSums({ columns, due }: Voucher, { record, before, isEmptied }: Saving
           `${titleOf('discount')}${plain(discount)}大于${titleOf('amount')}${plain(amount)}，${titleOf('dueAmount')}是${plain(dueAmount)}`,
         ]
       : []),
-    ...(due && isEmptied && !toNumber(dueAmount) ? [`没有明细，${titleOf('dueAmount')}是0`] : []),
+    ...(due && hasNoLines && !toNumber(dueAmount) ? [`没有明细，${titleOf('dueAmount')}是0`] : []),
   ]
 }

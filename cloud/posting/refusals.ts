@@ -1,4 +1,4 @@
-/** Reasons not to save a voucher: colleagues have changed what its form shows, or it names the same thing twice. */
+/** Refuses a voucher where colleagues have changed what its form shows, or where two lines name the same thing. */
 import { plain, toNumber } from '#model/amount.ts'
 import { isOpen, leftOf } from '#model/open.ts'
 import { whichRecord, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
@@ -6,16 +6,16 @@ import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { OVERTAKEN, type Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { isPosted, type Line } from './lines.ts'
-import { bookedBy } from './rest.ts'
+import { settledBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** The form is out of date after a colleague's save or a lost answer: by the id in the refusal it loads anew. */
+/** After a colleague's save or a lost answer the form is out of date. It loads the record by the id in the refusal. */
 export function refuseOvertaken(before: Doc, { record }: Save) {
   if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
     throw new Refusal(OVERTAKEN, 409, [before._id])
 }
 
-/** A receipt has settled the voucher at this amount, with this partner: neither may change any more. */
+/** Once a receipt has settled a voucher, its amount and its partner can't change any more. */
 export function refuseSettled(voucher: Voucher, before: Doc, after: Doc) {
   const settled = (one: Doc) => [isUsed(one), toNumber(one.dueAmount), one[partnerOf(voucher)] || ''].join()
   if (isUsed(before) && settled(after) !== settled(before)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
@@ -36,7 +36,7 @@ export function refuseTwins(lines: Line[]) {
   if (at >= 0) refuse(at, '重复', 422)
 }
 
-/** Colleagues may have settled or changed what the lines name while the form was open: its user has to look again. */
+/** While the form was open, colleagues may have settled or changed the debts and jobs on its lines. */
 export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named: Map<string, Doc>) {
   const { due = 'dueAmount' } = voucher
   const twin = placeOfTwin(lines.map(({ named: id }) => id))
@@ -45,7 +45,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
     const [item, isSettled] = [named.get(id), isPosted(after[at]!)]
     if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
     const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
-    const booksMore = isOld && toNumber(bookedBy(voucher, after[at]!)) > toNumber(bookedBy(voucher, stored))
+    const booksMore = isOld && toNumber(settledBy(voucher, after[at]!)) > toNumber(settledBy(voucher, stored))
     if (!id || (isOld && !(item && booksMore))) continue
     if (!item) refuse(at, '已被删除')
     else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')
@@ -56,7 +56,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
   }
 }
 
-/** A partner's money can't settle what another owes. Lines that are stored so stay while the partner is the same. */
+/** One partner's money can't settle what another owes. Lines that are stored so stay while the partner is the same. */
 export function refuseOtherPartners(
   { settlesWith: field }: Voucher,
   lines: Line[],

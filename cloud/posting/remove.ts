@@ -4,14 +4,14 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
-import { notesBesideRemoval } from './colleagues.ts'
+import { noteColleaguesOnRemoval } from './colleagues.ts'
 import { ofCompanies, matchLines, withNamed } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** Before several vouchers are deleted, all that they touch is locked, in the order in which saves lock it. */
+/** Before several vouchers are deleted, all records that change with them are locked, in the order of `saveVoucher`. */
 export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, vouchers: Doc[]) {
   const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)
@@ -20,15 +20,13 @@ export async function lockVouchers(tx: Database, { tbname, lineTable, names }: V
   if (names && named.length) await lockRows(tx, names, [...new Set(named)])
 }
 
-/**
- * Resolves messages for the user. A voucher that is gone already is no failure: he may have deleted it by a request
- * whose answer got lost. One of another company in which he works is refused; of strangers' vouchers he learns nothing.
- */
+/** Resolves messages for the user. */
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<string[]> {
   const { tbname, lineTable, lineColumns } = voucher
   const rows = await clerk.may('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
-  if (record && clerk.others.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
+  if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
+  // he may have deleted it already, by a request whose answer got lost; a stranger's voucher gets the same answer
   if (record?.gid !== clerk.gid) return []
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const stored = await lockLines(tx, voucher, record)
@@ -44,5 +42,5 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   if (stored.length) await remove(tx, lineTable, { _id: { $in: stored.map((line) => line._id) } })
   const spoilt = await moveStock(tx, voucher, named, stored, [])
   await moveBalances(tx, voucher, clerk.gid, record)
-  return [...spoilt, ...(await notesBesideRemoval(tx, voucher, clerk, record))]
+  return [...spoilt, ...(await noteColleaguesOnRemoval(tx, voucher, clerk, record))]
 }

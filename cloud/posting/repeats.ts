@@ -1,4 +1,4 @@
-/** Names and numbers that no two records of a company share. Forms ask while they are typed, the server on saving. */
+/** Refuses names and numbers that another record of the company has already, in columns where none may repeat. */
 import { placeOf } from '#app/tables.ts'
 import { isBlank } from '#model/check/record.ts'
 import { repeatMessage, valueToFind } from '#model/numbers.ts'
@@ -30,11 +30,11 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
         if (repeated.has(String(valueToFind(column, value)))) reasons.add(repeatMessage(column, value))
     }
   }
-  // all at once: a user who has pasted a long list would send it again for each of them
+  // a user who has pasted a long list reads all repeated values at once
   if (reasons.size) throw new Refusal([...reasons].join('\n'), 409)
 }
 
-/** The records to which a change gives another name or number that must not repeat: the id of each, and that value. */
+/** Finds the records to which a change gives another value in such a column. Returns their ids with that value. */
 export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
   const renamed: Doc[] = []
   for (const { id } of columnsOf(tbname)) {

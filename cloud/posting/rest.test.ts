@@ -62,7 +62,7 @@ describe.each([
     expect((await office.save(money, second.form)).messages).toEqual([])
     expect(await open(items, id)).toEqual([1, 1499.45])
     Object.assign(second.form.record.detail[0], { unitPrice: 4000, amount: 4000 })
-    expect(await office.insist(money, second.form)).toHaveLength(1)
+    expect(await office.saveAndAgree(money, second.form)).toHaveLength(1)
     expect(await open(items, id)).toBeUndefined()
     await office.remove(money, first.id)
     expect(await open(items, id)).toEqual([1, 1500])
@@ -108,7 +108,7 @@ describe.each([
     const id = await owed(100)
     const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
     await office.save(money, form, true)
-    expect((await office.ask(money, form)).messages).toEqual(['还差60，仍列为未结'])
+    expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
   test('in books from before there were rests, a partly paid debt stays settled until its payment is changed', async () => {

@@ -7,40 +7,36 @@ import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
 import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** How much money a line settles, or how many pieces it pays. */
-export const bookedBy = ({ due }: Voucher, line: Doc): unknown => (due === 'quantity' ? line.oldQuantity : line.amount)
+/** How much money a line settles, or for how many pieces it pays. */
+export const settledBy = ({ due }: Voucher, line: Doc): unknown => (due === 'quantity' ? line.oldQuantity : line.amount)
 
-/** What the posted lines book, by the id of the record that they name. */
-function booked(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
+function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   const on = new Map<string, unknown[]>()
   for (const line of lines.filter((one) => one.productId && isPosted(one))) {
     if (!on.has(line.productId)) on.set(line.productId, [])
-    on.get(line.productId)!.push(bookedBy(voucher, line))
+    on.get(line.productId)!.push(settledBy(voucher, line))
   }
   return on
 }
 
-/**
- * The ids of records on which the lines book another amount than before. Only of these the rest is reckoned: older
- * records have none, and count as settled also when they were paid in part, until a user changes the payment.
- */
-export function bookedAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
-  const [was, is] = [booked(voucher, before), booked(voucher, after)]
+/** The ids of debts and jobs of which the lines settle another amount than before. The rests of all others stay. */
+export function settledAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
+  const [was, is] = [settledById(voucher, before), settledById(voucher, after)]
   const ids = [...new Set([...was.keys(), ...is.keys()])]
   return ids.filter((id) => sum(...(was.get(id) ?? [])) !== sum(...(is.get(id) ?? [])))
 }
 
-/** What is left of each record, by its id. The caller has locked them and written their lines. */
+/** What is left of each debt or job, by its id. The caller has locked them and written their lines. */
 export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): Promise<Map<string, number>> {
   if (!records.length) return new Map()
   const productId = { $in: records.map(({ _id }) => _id) }
   const fields = ['productId', 'amount', 'oldQuantity']
   const filter = { productId, ...POSTED, ...ofCompanies(records[0]!.gid) }
-  const on = booked(voucher, await find(tx, voucher.lineTable, filter, { fields }))
+  const on = settledById(voucher, await find(tx, voucher.lineTable, filter, { fields }))
   return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
 }
 
-/** Stores what is left of these records after a change elsewhere, as of a delivery. Saves of a payment do it anyway. */
+/** Stores what is left of debts and jobs after a change outside of a payment, as of a delivery's pieces. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.names, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

@@ -1,6 +1,6 @@
 /**
- * Saves a voucher with its lines and all that follows from them, in one transaction. So that no two saves wait for each
- * other, each locks its rows in this order: the voucher, its lines, what they name, whom it is about, its number.
+ * Saves a voucher with its lines, and moves stock, debts and balances. So that no two saves wait for each other, each
+ * locks its rows in this order: the voucher, its lines, what they name, the partner, the number.
  */
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
@@ -25,7 +25,7 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, matchLines, storedLines, withNamed, type Line } from './lines.ts'
+import { droppedLines, matchLines, linesToStore, withNamed, type Line } from './lines.ts'
 import { lockNamed } from './named.ts'
 import { asKnownBefore, noteRests, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
@@ -40,13 +40,13 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
-  // the keys of this form's earlier saves whose answers came late: the user goes on with what they have stored
+  // the keys of this form's earlier saves whose answers came late
   const late = lateSaveKeys(sent.record)
   const own = late.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
   const isLate = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
   const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
-  // a lost answer is asked for, and its record corrected, by the right with which it was saved
+  // a user who may only add can still ask for a lost answer, and correct what he has just added
   const rows = asks || isLate ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
@@ -68,9 +68,9 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
   }
 
-  // only what he changes is checked: a stored field may name a record that he could not choose today
-  await clerk.keepsToOwn(voucher.tbname, [changesIn(before, sent.record)])
-  await clerk.keepsToOwn(
+  // only changed fields are checked: a stored one may name a record that the user could not choose today
+  await clerk.refuseForeignIds(voucher.tbname, [changesIn(before, sent.record)])
+  await clerk.refuseForeignIds(
     voucher.lineTable,
     lines.map((line) => changesIn(line.stored, { ...line.sent, productId: line.named })),
   )
@@ -78,17 +78,17 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (refusal) throw new Refusal(refusal, 422)
   await askBeforeSecondInMonth(tx, voucher, sent, clerk, lines, before)
 
-  const linesAfter = storedLines(lines, voucher, { sid: _id, saveKey, clerk, named })
+  const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, named })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
-  // a form may know only some of the lines, or none: its sums are not the voucher's
+  // the form may have loaded only some of the lines: its sums are not the voucher's
   const all = [...linesAfter, ...linesBefore.filter((line) => !known.has(line))]
   const sums = all.length ? sumsOf(sent.record, voucher, all) : {}
   const record = { ...sent.record, ...sums }
   if (before) refuseSettled(voucher, before, record)
   if (voucher.due) refuseTaken(voucher, lines, linesAfter, named)
   refuseOtherPartners(voucher, lines, named, record, before)
-  const isEmptied = !all.length && (!before || linesBefore.length > 0)
-  askAboutSlips(voucher, { lines, linesAfter, named, record, before, isEmptied }, sent)
+  const hasNoLines = !all.length && (!before || linesBefore.length > 0)
+  askAboutSlips(voucher, { lines, linesAfter, named, record, before, hasNoLines }, sent)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
   const spoilt = await moveStock(tx, voucher, named, touched, linesAfter)
@@ -108,13 +108,13 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (before) await change(tx, voucher, after, rows)
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
-  // the lines of a claim say what has been spent already: only one without lines needs an approval
+  // a claim with lines is for money that is spent already: only one without lines needs an approval
   if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
-  const reopened = before && (await clerk.askAgain(voucher.tbname, before))
+  const reopened = before && (await clerk.askApprovalAgain(voucher.tbname, before))
   return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, named, messages })
 }
 
-/** The voucher that this form has stored before. With `isDone` this very save is stored, and lacks only its answer. */
+/** Finds the voucher if this form has stored it before. With `isDone` this very save did, and its answer got lost. */
 async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const [save, form] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))

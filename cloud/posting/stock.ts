@@ -1,17 +1,14 @@
-/** Moves the stock of goods, and what is left of debts and jobs, by what has changed on a voucher's lines. */
+/** After a change of a voucher's lines it moves the stock of their goods, and what is left of their debts and jobs. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
 import { isPosted, ofCompanies, POSTED } from './lines.ts'
-import { bookedAnew, restsOf } from './rest.ts'
-import { postersOn, type Voucher } from './vouchers.ts'
+import { settledAnew, restsOf } from './rest.ts'
+import { lineTablesOn, type Voucher } from './vouchers.ts'
 
-/**
- * `before` and `after` are the lines that this save changes; the new ones are written already. `named` are the locked
- * records that they name, and gets their new levels. Resolves messages for the user.
- */
+/** The lines `after` are written already. The records in `named` are locked. Resolves messages for the user. */
 export async function moveStock(
   tx: Database,
   voucher: Voucher,
@@ -22,10 +19,10 @@ export async function moveStock(
   const { sign, names } = voucher
   if (!sign) return []
   const [was, is] = [postedOn(before), postedOn(after)]
-  // goods that no stored line names any more are no longer `used`, and can be deleted
+  // goods that no stored line names any more can be deleted again
   const left = [...was.keys()].flatMap((id) => (!is.has(id) && named.get(id)) || [])
-  const stillNamed = await namedElsewhere(tx, voucher, left)
-  const booked = voucher.due ? bookedAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
+  const stillNamed = await idsOnOtherLines(tx, voucher, left)
+  const booked = voucher.due ? settledAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
   const rests = await restsOf(tx, voucher, booked)
   const [wasCounted, isCounted] = [before, after].map((lines) => postedOn(beforeCount(lines, named)))
   const changes: Doc[] = []
@@ -53,7 +50,7 @@ export async function moveStock(
   return spoilt.length ? [`存量变动：${spoilt.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
-/** Lines from before a stock-taking: the count includes them already, and a correction of them changes it once more. */
+/** A stock-taking already includes the lines from before it: a later correction of them makes its count wrong. */
 const beforeCount = (lines: Doc[], named: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(named.get(productId)?.[COUNTED_AT]))
 
@@ -68,13 +65,12 @@ function postedOn(lines: Doc[]): Map<string, number> {
   return quantities
 }
 
-/** The ids of those records, all of one company, that some posted line still names. */
-async function namedElsewhere(tx: Database, { names, lineTable }: Voucher, records: Doc[]) {
+async function idsOnOtherLines(tx: Database, { names, lineTable }: Voucher, records: Doc[]) {
   const found = new Set<string>()
   const ids = records.map(({ _id }) => _id)
   if (!ids.length) return found
   const posted = { ...POSTED, ...ofCompanies(records[0]!.gid) }
-  for (const table of new Set([lineTable, ...postersOn(names)]))
+  for (const table of new Set([lineTable, ...lineTablesOn(names)]))
     for (const id of await valuesInUse(tx, table, 'productId', ids, posted)) found.add(id)
   return found
 }

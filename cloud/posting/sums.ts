@@ -4,7 +4,7 @@ import { lockRows, type Database } from '#cloud/store/index.ts'
 import { ofCompanies } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** A voucher's amounts by all of its stored lines: its form may have shown fewer. */
+/** Reckons a voucher's amounts from all of its lines: its form may have shown fewer. */
 export const sumsOf = (record: Doc, { columns, lineColumns }: Voucher, detail: Doc[]): Doc =>
   amountsOf(
     { ...record, detail },

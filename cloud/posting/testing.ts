@@ -1,4 +1,4 @@
-/** Forms without a screen, which send the same requests as the app's, and read the answers in the same way. */
+/** Forms without a screen: tests save by them as the app does, with lost answers and broken connections. */
 import type { Doc } from '#model/request.ts'
 import { lateSaveKeys, CORRECTS_KEY } from '#model/request.ts'
 import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'
@@ -13,7 +13,7 @@ const newKey = () => `key-${process.pid}-${++keys}`
 
 export interface Form {
   record: Doc
-  /** The save whose answer got lost, and what stood on the form. */
+  /** The last save, until the form gets its answer. */
   last?: Save & { form: Doc }
 }
 
@@ -41,8 +41,7 @@ export class Office {
     return { record: { ...record, detail } }
   }
 
-  /** Asks what became of the save whose answer got lost. */
-  async ask(tbname: string, { record, last }: Form): Promise<Saved> {
+  async askForLostAnswer(tbname: string, { record, last }: Form): Promise<Saved> {
     const saved: Saved = await this.send({ tbname, ...last, asks: true })
     bringUpToDate(record, last!.form, saved)
     record[CORRECTS_KEY] = [...lateSaveKeys(record), last!.saveKey]
@@ -51,7 +50,7 @@ export class Office {
 
   /** With `isLost` the form never gets the answer. */
   async save(tbname: string, form: Form, isLost = false, agreed: string[] = []): Promise<Saved> {
-    if (form.last) await this.ask(tbname, form).catch(unlessNotStored)
+    if (form.last) await this.askForLostAnswer(tbname, form).catch(unlessNotStored)
     const { record } = form
     const save = prepareSave(record, newKey)
     form.last = { ...save, form: structuredClone(record) }
@@ -63,8 +62,8 @@ export class Office {
     return saved
   }
 
-  /** Saves, and says yes to the server's questions. Resolves these. */
-  async insist(tbname: string, form: Form): Promise<string[]> {
+  /** Saves, says yes to the server's questions, and resolves these. */
+  async saveAndAgree(tbname: string, form: Form): Promise<string[]> {
     const agree = await this.save(tbname, form).then(() => [], questionsIn)
     if (agree.length) await this.save(tbname, form, false, agree)
     return agree

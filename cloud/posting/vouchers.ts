@@ -1,4 +1,4 @@
-/** What posting knows of a table whose records have lines: it follows from the descriptions of both tables. */
+/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Describes what a save of each moves. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open.ts'
@@ -7,25 +7,23 @@ import type { Column, TableData } from '#model/table.ts'
 
 export interface Voucher {
   tbname: string
-  /** The table's display name; numbers begin with its initials. */
   title: string
   columns: Column[]
   lineTable: string
   lineColumns: Column[]
   /** The table whose records the lines name: goods, deliveries to settle, delivered pieces to pay. */
   names: string
-  /** Whether a line's quantity raises or lowers the stock of what it names. Without it nothing is posted. */
+  /** Whether a line's quantity raises or lowers the stock. Without a sign the lines move nothing. */
   sign?: Sign
   /** Where the lines settle debts or pay pieces: the field that says how much is due. */
   due?: Due
   /** The field with the partner, where the lines may settle only his debts. */
   settlesWith?: string
   withoutPartner?: boolean
-  /** Users can delete stored lines, since these have posted nothing. */
+  /** Users can delete stored lines, since these have moved nothing. */
   linesCanGo?: boolean
-  /** Of pay runs: the field with their month. */
+  /** The field with the month of a pay run. */
   onceAMonth?: string
-  /** A save moves the company's own balance, too. */
   movesCash?: boolean
   isPieceWork?: boolean
 }
@@ -78,7 +76,7 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
   }
 }
 
-/** The line tables whose lines move the stock of this table's records, or settle them. */
-export const postersOn = (tbname: string): string[] => [
+/** The tables with lines that move the stock of this table's goods, or settle its debts and jobs. */
+export const lineTablesOn = (tbname: string): string[] => [
   ...new Set(vouchers.filter(({ names, sign }) => sign && names === tbname).map(({ lineTable }) => lineTable)),
 ]

@@ -120,7 +120,7 @@ test('a small firm settles its month, from the punches to the pay run; who makes
   turnClock(december(31))
   const last = office.new({ ...work, _id: '', dueAmount: 40 })
   expect((await office.save('T_work', last, true)).messages).toEqual(said)
-  expect((await office.ask('T_work', last)).messages).toEqual(said)
+  expect((await office.askForLostAnswer('T_work', last)).messages).toEqual(said)
   const asked = await world.post('getUses', { tbname: 'T_work', matchObj: { gid, _id: work!._id } }, boss.token)
   expect(asked.body).toEqual({ uses: [{ title: '结算', count: 2 }] })
 })

@@ -6,7 +6,7 @@ import { timeOf } from '#model/dates.ts'
 import { hiredAt } from '#model/pay-days.ts'
 import { commissionOf, payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { linesPaidFor } from '#cloud/posting/pay-runs.ts'
+import { payLinesOfMonth } from '#cloud/posting/pay-runs.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import { daysInDoubt } from './days-in-doubt.ts'
 import type { Earnings } from './lines.ts'
@@ -16,7 +16,7 @@ import { REFUSED } from './presence.ts'
 export type Settled = Earnings & { line?: Doc }
 
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
-  const paid = await linesPaidFor(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
+  const paid = await payLinesOfMonth(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
   // each person's line in the newest of last month's pay runs that pay him
   const before = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)

@@ -3,7 +3,7 @@ import { sum, toNumber } from '#model/amount.ts'
 import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
-import { linesPaidFor, payRunTable } from '#cloud/posting/pay-runs.ts'
+import { payLinesOfMonth, payRunTable } from '#cloud/posting/pay-runs.ts'
 import type { Database } from '#cloud/store/index.ts'
 import { staffOf } from './facts.ts'
 import { earningsOf, shownOf } from './lines.ts'
@@ -26,7 +26,7 @@ const DAYS = ['bubbDays', 'goodDays']
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
   const month = monthOf(start)
   if (start > month.start || end < month.end) return undefined
-  const lines = await linesPaidFor(db, gid, start, { productId: staff._id })
+  const lines = await payLinesOfMonth(db, gid, start, { productId: staff._id })
   if (!lines.length) return undefined
   const amounts = payRunTable.lineColumns.filter(({ type }) => type === 'number').map(({ id }) => id)
   const total = Object.fromEntries(

@@ -15,7 +15,7 @@ export const clerkFor = (
   uid: me.uid,
   gid,
   address,
-  others: otherCompaniesOf(me, gid),
+  otherCompanies: otherCompaniesOf(me, gid),
   async may(right, tbname, record) {
     const answer = me.uid && gid && (await policyOf(tbname)[right](me, { db: tx, match: { gid }, gid, record }))
     if (!answer) throw new Refusal('权限不足')
@@ -28,18 +28,18 @@ export const clerkFor = (
     const known = [rows, ...veils.map(({ clear }) => clear)].filter((one) => one !== false)
     return known.length > veils.length && { $and: known }
   },
-  keepsToOwn: (tbname, records) =>
+  refuseForeignIds: (tbname, records) =>
     refuseForeignReferences(
       tx,
       me,
       tbname,
       records.map((record) => ({ ...record, gid })),
     ),
-  async add(tbname, records) {
+  async addGoods(tbname, records) {
     const contentObj = records.map((record) => ({ ...record, gid }))
     const write = { db: tx, me, address, settings, datar: { tbname, M_action: 'TianJia' as const, contentObj } }
     return (await ordinaryWrites.TianJia(policyOf(tbname), write)).ids!
   },
   askApproval: (tbname, _id) => askApproval({ db: tx, me, address }, tbname, _id),
-  askAgain: (tbname, before) => reopen({ db: tx, me }, tbname, [before]),
+  askApprovalAgain: (tbname, before) => reopen({ db: tx, me }, tbname, [before]),
 })

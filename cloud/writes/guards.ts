@@ -5,7 +5,7 @@ import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { lockVouchers, removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/lines.ts'
-import { partnerOf, postersOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
+import { partnerOf, lineTablesOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
@@ -45,7 +45,7 @@ export function writesBesidePosting(tbname: string): Writers | undefined {
   }
   if (owner)
     return { TianJia: keepSumsOfOwners, XiuGai: wrap(keepSumsOfOwners, without(['sid'])), ShanChu: keepSumsOfOwners }
-  return postersOn(tbname).length ? { XiuGai: stampCount, ShanChu: unless(() => USED, IN_USE) } : undefined
+  return lineTablesOn(tbname).length ? { XiuGai: stampCount, ShanChu: unless(() => USED, IN_USE) } : undefined
 }
 
 /** Refuses a write that would touch certain records. It looks for them last: a colleague may just be posting on one. */

@@ -3,7 +3,7 @@ import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { isEmptyFilter, type Doc, type Filter } from '#model/request.ts'
-import { runsThatPaid, payRunTable } from '#cloud/posting/pay-runs.ts'
+import { payRunsForWork, payRunTable } from '#cloud/posting/pay-runs.ts'
 import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { referredIds, referencesTo, type Reference } from '#cloud/references.ts'
 import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
@@ -31,7 +31,7 @@ async function runsWithDoomed(write: Write) {
   const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })
   const months = new Map(work.map((one) => [`${one.gid} ${monthOf(toNumber(one.register_date)).start}`, one]))
   let count = 0
-  for (const one of months.values()) count += (await runsThatPaid(write.db, one)).length
+  for (const one of months.values()) count += (await payRunsForWork(write.db, one)).length
   return count
 }
 

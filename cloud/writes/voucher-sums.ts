@@ -4,7 +4,7 @@ import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
 import { lineAmounts } from '#model/piece-rate.ts'
 import { isEmptyFilter, type Doc } from '#model/request.ts'
 import { isPosted } from '#cloud/posting/lines.ts'
-import { bookedAnew, reckonRests } from '#cloud/posting/rest.ts'
+import { settledAnew, reckonRests } from '#cloud/posting/rest.ts'
 import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
 import { voucherOf, vouchers, type Voucher } from '#cloud/posting/vouchers.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -85,7 +85,7 @@ export const keepSumsOfOwners: Writer = async (write, ordinarily) => {
       const before = lines.filter(({ sid }) => sid === owner._id)
       const ids = new Set(before.map(({ _id }) => _id))
       const now = own.filter(({ _id }) => ids.has(_id))
-      await reckonRests(db, voucher, bookedAnew(voucher, before, now))
+      await reckonRests(db, voucher, settledAnew(voucher, before, now))
     }
     const sums = sumsOf(owner, voucher, own)
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
