@@ -25,7 +25,7 @@ const HEARTBEAT = 30_000
 /** Notices that come within this time cost one request. */
 const TOGETHER = 500
 
-let task: Socket | undefined
+let socket: Socket | undefined
 let opening: Promise<void> | undefined
 let answered = 0
 let wait = FIRST_WAIT
@@ -58,7 +58,7 @@ async function openAnew() {
   const { model, platform } = da.sysInfo
   let since = Infinity
   try {
-    task = connect(`${settings.socketUrl}?ticket=${encodeURIComponent(ticket)}`, `${uid}|${model}|${platform}|`, {
+    socket = connect(`${settings.socketUrl}?ticket=${encodeURIComponent(ticket)}`, `${uid}|${model}|${platform}|`, {
       open() {
         da.sock.connected = true
         since = answered = now()
@@ -71,7 +71,7 @@ async function openAnew() {
       },
       error: fetchNews,
       close() {
-        task = undefined
+        socket = undefined
         da.sock.connected = false
         void reopenLater(now() - since >= FIRST_WAIT)
       },
@@ -86,7 +86,7 @@ async function openAnew() {
 let losses = 0
 let endedEarly = true
 
-/** `endsEarly`: as soon as the server answers any request. But some networks let requests through, and no connections. */
+/** The pause `endsEarly` when the server answers a request; but some networks let requests through, and no connections. */
 async function reopenLater(endsEarly = true) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again
@@ -100,8 +100,8 @@ async function reopenLater(endsEarly = true) {
 
 export function closeSock() {
   losses++
-  task?.close()
-  task = undefined
+  socket?.close()
+  socket = undefined
   da.sock.connected = false
 }
 
@@ -142,14 +142,14 @@ function heedNotice(text: string) {
 
 /** Asks the server whether the connection still works, and replaces it if there is no answer. */
 export async function ping(text = PING): Promise<boolean> {
-  const [connection, asked] = [task, now()]
+  const [connection, asked] = [socket, now()]
   const isSent = await (connection?.send(text).then(
     () => true,
     () => false,
   ) ?? false)
   if (isSent)
     later(NO_ANSWER, () => {
-      if (answered >= asked || task !== connection) return
+      if (answered >= asked || socket !== connection) return
       closeSock()
       void open()
     })
@@ -157,9 +157,9 @@ export async function ping(text = PING): Promise<boolean> {
 }
 
 /** A connection may die without any event: the app asks again and again. On Android keep-alive.ts does so instead. */
-function checkOften(connection = task) {
+function checkOften(connection = socket) {
   later(HEARTBEAT, () => {
-    if (task !== connection) return
+    if (socket !== connection) return
     if (!da.auto) void ping()
     checkOften(connection)
   })
@@ -185,11 +185,11 @@ export interface Envelope {
 export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
   const { message, recID = da.sock.recID } = envelope
   if (!message?.trim()) return undefined
-  if (!da.sock.connected || !task || !da.sockOk) {
+  if (!da.sock.connected || !socket || !da.sockOk) {
     envelope.message = ''
     return true
   }
-  await task.send(`${recID}${BEHIND_ADDRESS}${message}`)
+  await socket.send(`${recID}${BEHIND_ADDRESS}${message}`)
   return true
 }
 

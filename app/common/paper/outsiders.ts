@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** Paper and files go from hand to hand: of people they show only what a card shows, and the columns in `also`. */
+/** Of people, which tables mark by `sharedAsCards`, only what their cards show, and the columns in `also`. */
 export function shownToOutsiders(
   { sharedAsCards, exportsToo = [], tb_options }: PageData,
   columns: Column[],
@@ -14,7 +14,7 @@ export function shownToOutsiders(
   return sharedAsCards ? columns.filter(({ id }) => names.includes(id)) : columns
 }
 
-/** The name by which the user signs: none, until he has chosen another one than every account begins with. */
+/** The user's name; empty while it is still the one that every new account gets. */
 export function signature(): string {
   const { nickname } = da.userInfo
   return nickname && nickname !== UNNAMED ? nickname : ''

@@ -1,4 +1,4 @@
-/** Print jobs: texts for a print terminal. Each says what is printed and who prints it, and has a head and lines. */
+/** Stores print jobs, which a program on a PC of the company prints. Each has a title, the user's name, head and lines. */
 import { now } from '#model/clock.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
@@ -12,7 +12,7 @@ import {
   noteColumns,
   noteRow,
   printedRow,
-  columnsWithoutLines,
+  recordColumns,
   withoutEmptyColumns,
 } from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -57,7 +57,7 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
 
 /** Any record but a delivery note. `cardTbname` is the table of the person or company whom it is about. */
 export async function print9(record: Doc, fa: PageData, cardTbname?: string): Job {
-  const columns = fa.detail?.tbname ? lineColumns(fa.detail) : columnsWithoutLines(fa)
+  const columns = fa.detail?.tbname ? lineColumns(fa.detail) : recordColumns(fa)
   const isChosen = !fa.detail?.tbname || fa.detail.printColumns
   if (!isChosen && columns.length > MOST_COLUMNS) {
     toast('打印终止，打印列不能超过9列')

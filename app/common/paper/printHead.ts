@@ -71,7 +71,7 @@ export async function contactHead(record: Doc, fa: PageData): Promise<string[][]
   ]
 }
 
-/** As much of the partner's card as fits beside the record's number. */
+/** As much as fits of the card of the customer, supplier, worker or department that the record is about. */
 export async function partnerHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}

@@ -16,7 +16,7 @@ export function lineColumns(lines?: PageData): Column[] {
   return names.flatMap((name) => known.find(({ id }) => id === name) ?? [])
 }
 
-export const columnsWithoutLines = (fa: PageData) =>
+export const recordColumns = (fa: PageData) =>
   shownToOutsiders(
     fa,
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),

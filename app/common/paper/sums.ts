@@ -1,4 +1,4 @@
-/** Lists whose rows are sums over many records. No such row is stored: paper and files get what the cards show. */
+/** Lists of sums, such as what each customer owes. No such row is stored: paper and files get what the cards show. */
 import { restHint } from '#model/open.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'

@@ -18,7 +18,7 @@ interface ChosenType {
 }
 
 /** Settings that the form leaves out: only the designer or the system sets them. */
-export const withoutRow = ['id', 'isEdit', 'source', 'dataConfig', 'items']
+export const notInForm = ['id', 'isEdit', 'source', 'dataConfig', 'items']
 
 const source = (names: number) => ({ DataSource: '', tbName: '', goToURL: '', colName: Array(names).fill('') })
 
@@ -51,12 +51,11 @@ export function chooseType(column: Column, { name, value }: ValueType) {
 const emptyParameter = ({ parameter = false }: ValueCheck) =>
   Array.isArray(parameter) ? parameter.map(() => '') : parameter === false ? false : ''
 
-/** For each check that the type offers the one that the user has ticked, or an empty object. */
-export const inLine = (chosen: ChosenCheck[], offered: ValueCheck[]): ChosenCheck[] =>
+export const checksInOrder = (chosen: ChosenCheck[], offered: ValueCheck[]): ChosenCheck[] =>
   offered.map(({ fun }) => chosen.find((check) => check?.fun === fun) ?? {})
 
 export function tick(chosen: ChosenCheck[], offered: ValueCheck[], place: number): ChosenCheck[] {
-  const checks = inLine(chosen, offered)
+  const checks = checksInOrder(chosen, offered)
   const { CnName, fun } = offered[place]!
   checks[place] = checks[place]!.fun ? {} : { CnName, fun, parameter: emptyParameter(offered[place]!) }
   return checks

@@ -29,7 +29,7 @@ export const unpaidLines = () =>
     },
   })
 
-/** One command for each worker, who gets the ticked lines as piece work at once. */
+/** The menu names each worker: a tap records the ticked lines as his piece work. */
 export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveToWorker })
 
 const UNPAID = 'save_unpaid'
