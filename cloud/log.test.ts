@@ -9,7 +9,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-test('a lost database is one line a minute, however many requests it fails', () => {
+test('while the database is lost, the log gets one line a minute, however many requests fail', () => {
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
   const lost = Object.assign(new Error('connect ECONNREFUSED 127.0.0.1:5432'), { code: 'ECONNREFUSED' })
   for (let request = 0; request < 25; request++) logError('POST /fn/ZSGC', lost)
@@ -19,7 +19,7 @@ test('a lost database is one line a minute, however many requests it fails', () 
   expect(said[1]).toMatch(/failed: 25$/)
 })
 
-test('an error that repeats is one line a minute, too, whatever its message; one from another place in the code is logged at once', () => {
+test('an error that repeats is logged once a minute, whatever its message, and an error from another place at once', () => {
   const clock = vi.spyOn(performance, 'now')
   for (const minute of [0, 1]) {
     clock.mockReturnValue(minute * 60_000)

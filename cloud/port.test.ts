@@ -3,7 +3,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { refuseTakenPort } from './port.ts'
 
-test('a port that is taken is told by the setting that names another one', async () => {
+test('an operator whose port is taken reads which setting names another one', async () => {
   const host = '127.0.0.1'
   const other = createServer().listen(0, host)
   await once(other, 'listening')

@@ -40,8 +40,7 @@ const open = allCollections()
     }
   })
 
-/** Tables that every user may read, in whole or as a card. */
-const forAll = [
+const readByAll = [
   'uni-id-users',
   'T_group',
   'T_edition',
@@ -70,7 +69,7 @@ describe('a user of another company', () => {
     ]
     for (const matchObj of filters) {
       const seen = await rowsOf(stranger, tbname, matchObj)
-      if (!forAll.includes(tbname)) expect(seen).not.toContain(_id)
+      if (!readByAll.includes(tbname)) expect(seen).not.toContain(_id)
       await stranger
         .ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 2, uid: stranger.uid, gid: other } })
         .catch(() => {})
@@ -118,7 +117,7 @@ test('a user who may not write learns nothing by trying', async () => {
   const contentObj = { quantity: 4, dueAmount: 6, remark: '改' }
   for (const tbname of open) {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: 'somebody', remark: '底价', ...state }])).ids
-    const guesses = [['remark', '底价', '猜'], ...(forAll.includes(tbname) ? [] : [['_id', _id, 'none']])]
+    const guesses = [['remark', '底价', '猜'], ...(readByAll.includes(tbname) ? [] : [['_id', _id, 'none']])]
     for (const { token } of [{ token: '' }, stranger, ...(books.includes(tbname) ? [looker] : [])])
       for (const M_action of ['XiuGai', 'ShanChu', 'MoRen'])
         for (const [field, ...values] of guesses) {
@@ -182,7 +181,7 @@ describe('a position gives', () => {
     const change = { contentObj: { remark: '改' } }
     await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: own, gid: firm }, ...change })
     const matchObj = { _id: foreign, gid: firm }
-    // of a line that he may not see the answer does not even tell that it is there
+    // the answer doesn't tell him that this line exists
     expect(await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).toEqual({ updated: 0 })
   })
 
@@ -302,7 +301,7 @@ describe('a position gives', () => {
   })
 })
 
-describe('an id in a record of one’s own opens nothing of another company', () => {
+describe('a user who writes another company’s ids into his own records reads nothing there', () => {
   /** By table, the tables and fields that hold ids of its records; lines hold their record's id in `sid`. */
   const naming = new Map<string, [tbname: string, field: string][]>()
   const note = (named: string | undefined, tbname: string, field: string) => {
@@ -315,13 +314,12 @@ describe('an id in a record of one’s own opens nothing of another company', ()
       note(cardTbname, data.tbname, id)
     }
   }
-  const named = [...naming].filter(([tbname]) => !forAll.includes(tbname))
+  const named = [...naming].filter(([tbname]) => !readByAll.includes(tbname))
 
   test.each(named)('%s', async (tbname, namedBy) => {
     const intruder = await world.person(`intruder-${tbname}`)
     const own = await world.found(intruder, `空壳 ${tbname}`)
     const [secret] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, remark: '机密' }])).ids
-    // where the secret record has lines, the intruder looks for these, too
     const lines = namedBy.filter(([, field]) => field === 'sid').map(([lineTable]) => lineTable)
     for (const table of lines)
       await insert(world.db, table, [{ gid: firm, uid: boss.uid, sid: secret, remark: '机密' }])
@@ -380,8 +378,8 @@ test('a user who may add vouchers, but not edit them, writes over none by its ke
   expect(await world.stored('T_outProduct', id)).toEqual(before)
 })
 
-describe('what a record says of itself', () => {
-  test('owner, company and address are the server’s to say, and so is the day where a phone has a wrong one', async () => {
+describe('the fields that every record has', () => {
+  test('owner, company and address are set by the server, and so is the day if a phone has a wrong one', async () => {
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
@@ -407,7 +405,7 @@ describe('what a record says of itself', () => {
       expect(one!.register_date).toBe(isKept ? register_date : now())
   })
 
-  test('a list brings the dates of its file', async () => {
+  test('an imported list keeps the dates of its file', async () => {
     const contentObj = [{ gid: firm, name: '白卡', register_date: 5 }]
     const { ids } = await boss.ask('T_Product', 'TianJia', { contentObj })
     expect(await world.stored('T_Product', ids![0]!)).toMatchObject({ register_date: 5 })
@@ -453,7 +451,7 @@ describe('what a record says of itself', () => {
     await expect(boss.ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 1 } })).rejects.toThrow(message)
   })
 
-  test('a record is found by what it refers to as far as one sees that, and is not changed by it', async () => {
+  test('a user finds a line by its goods if he may see the goods, and changes no line that way', async () => {
     const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '暗号纸' } })
     const { id } = await boss.ask('T_outDetail', 'TianJia', { contentObj: { gid: firm, productId: goods } })
     const blind = await world.person('no catalogue')
@@ -465,7 +463,7 @@ describe('what a record says of itself', () => {
     await expect(change).rejects.toThrow('400')
   })
 
-  test('operators are no way around the cleaning', async () => {
+  test('a user can’t set fields of the server by `$set` or `$push` either', async () => {
     const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: {} })
     const change = (contentObj: object) => boss.ask('T_friend', 'XiuGai', { matchObj: { _id: id }, contentObj })
     await expect(change({ $set: { uid: 'x' } })).rejects.toThrow('400')
@@ -476,7 +474,7 @@ describe('what a record says of itself', () => {
 })
 
 describe('accounts', () => {
-  test('passwords and tokens cannot be read, guessed or sorted by, also not one’s own', async () => {
+  test('a user can’t read passwords and tokens, guess them or sort by them, not even his own', async () => {
     const lookup = { from: 'uni-id-users', localField: 'name_fid', foreignField: '_id', as: 'user' }
     const hash = (await world.stored('uni-id-users', boss.uid))!.token[0].hash
     const replies = [
@@ -670,7 +668,7 @@ describe('records keep no pictures and files of other servers, which would hear 
   const names = new Set(
     tables.filter(({ data }) => decidersOf(data) !== 'administrator').map(({ data }) => data.tbname),
   )
-  // left out: an account, which the user already has, and a share, which nobody can change
+  // left out: accounts, which users have already, and shares, which never change
   for (const other of ['', 'uni-id-users', 'T_share']) names.delete(other)
 
   test.each([...names])('%s', async (tbname) => {
@@ -747,7 +745,7 @@ test('a company shows its staff everything, others its card', async () => {
   await expect(clerk.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })).rejects.toThrow('403')
 })
 
-test('a company is not its founder’s earlier company’s', async () => {
+test('the staff of a founder’s earlier company can’t change his new one', async () => {
   const { id } = await boss.ask('T_group', 'TianJia', { contentObj: { groupname: '新' } })
   await update(world.db, 'T_group', { _id: id }, { gid: other })
   for (const matchObj of [{ _id: id }, { _id: id, gid: other }]) {
@@ -756,7 +754,7 @@ test('a company is not its founder’s earlier company’s', async () => {
   }
 })
 
-test('a record that would keep others from loading their lists is refused', async () => {
+test('a record so long that colleagues could not load their lists is refused', async () => {
   const records: [string, object, number][] = [
     ['T_message', { receiptUsid: boss.uid, order: 'print' }, 100_000],
     ['T_staff', { gid: other, name_fid: boss.uid }, 100_000],
@@ -854,7 +852,7 @@ test('a terminal is its owner’s to change and to delete, though all may print 
 })
 
 test.each(['T_formula', 'T_online', 'T_print'])(
-  'what belongs to no company is its writer’s alone: %s',
+  'a record without a company is read and changed by its writer alone: %s',
   async (tbname) => {
     const { id } = await boss.ask(tbname, 'TianJia', { contentObj: { remark: '私' } })
     expect(await world.stored(tbname, id!)).toMatchObject({ uid: boss.uid, gid: '' })

@@ -32,7 +32,7 @@ const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter
 interface Secret {
   tbname: string
   field: string
-  /** A value that stands in no other field: where it is found, the secret has leaked. */
+  /** Stands in no other field: an answer that contains it has leaked the secret. */
   value: string | number
 }
 const secrets: Secret[] = []
@@ -179,7 +179,6 @@ test('a position opens the closed fields of the tables that it names, and of no 
   })
 })
 
-/** A worker whose position names this table alone. */
 async function hired(tbname: string) {
   const one = await world.person(`worker of ${tbname}`)
   await world.employ(boss, firm, one, { [tbname]: { add: true, edit: true, del: true } })

@@ -13,7 +13,6 @@ let boss: Awaited<ReturnType<World['person']>>
 let firm: string
 const DAY = 24 * 3600_000
 
-/** Two deliveries with a line each, of which one is shared. */
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
@@ -104,7 +103,7 @@ describe('a share link shows', () => {
     turnClock()
   })
 
-  test('of people and companies what all the world may see', async () => {
+  test('of people and companies what every user may see', async () => {
     const link = await share('T_group', [firm])
     const [company] = await visit(link, 'T_group')
     expect(company).toMatchObject({ _id: firm, groupname: '甲公司' })
@@ -131,7 +130,7 @@ describe('a share link shows', () => {
     expect(await visit(link, tbname, { matchObj: { 'payAccount.account': '62' } })).toEqual([])
   })
 
-  test('the rows themselves where they are sums, and no records by their ids', async () => {
+  test('the sums themselves if a user shares sums, and no records behind them', async () => {
     const rows = [{ _id: 'shared', supplier: '张三', dueAmount: 5 }]
     const link = await share('T_outProduct', ['shared'], { rows })
     expect((await visit(link, 'T_share'))[0].rows).toEqual(rows)
@@ -166,7 +165,6 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])
     await insert(world.db, tbname, [{ ...Object.fromEntries(fields), ...ties }])
   }
-  // only tables with a secret column can leak one
   const guarded = names.filter((tbname) => columnsOf(tbname).some((one) => one.isSecret))
   const leaks: string[] = []
   for (const tbname of names) {

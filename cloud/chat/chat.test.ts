@@ -14,8 +14,7 @@ beforeAll(async () => {
 })
 
 let pairs = 0
-/** Two people who know each other. */
-async function pair(): Promise<[Person, Person]> {
+async function twoFriends(): Promise<[Person, Person]> {
   const both = [await world.person(`a${++pairs}`), await world.person(`b${pairs}`)] as [Person, Person]
   await follow(both[0], both[1])
   await follow(both[1], both[0])
@@ -49,7 +48,7 @@ const log = async (who: Person, whom: Person) =>
   (await friendOf(who, whom))[0]!.log.map(({ content, isItMe }: LogItem) => (isItMe ? '> ' : '') + content)
 
 test('a user who writes to a closed account hears that it is closed, until its owner is back', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   const close = (writeOff_date: unknown) => update(world.db, 'uni-id-users', { _id: ben.uid }, { writeOff_date })
   await close(1700000000000)
   await expect(say(anna, ben, '在吗')).rejects.toThrow('409 对方账号已注销，消息无法送达')
@@ -59,8 +58,8 @@ test('a user who writes to a closed account hears that it is closed, until its o
   expect(await log(anna, ben)).toEqual(['> 回来啦'])
 })
 
-test('what is said stands once in both logs, in the order in which it was said, however often it is sent', async () => {
-  const [anna, ben] = await pair()
+test('a message stands once in both logs, in the order of the chat, however often the phone sends it', async () => {
+  const [anna, ben] = await twoFriends()
   await say(anna, ben, '一', 'send-a')
   await say(anna, ben, '一', 'send-a')
   await say(anna, ben, '二')
@@ -75,7 +74,7 @@ test('what is said stands once in both logs, in the order in which it was said, 
 })
 
 test('a phone that sends a message hears what stands before it in the log', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   expect(await say(anna, ben, '一')).toMatchObject({ follows: 0 })
   await say(ben, anna, '二')
   const { at } = await receive(anna)
@@ -85,7 +84,7 @@ test('a phone that sends a message hears what stands before it in the log', asyn
 })
 
 test('a friend whose chat was read meanwhile keeps what has come since', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   for (const text of ['一', '二']) await say(ben, anna, text)
   await receive(anna)
   const [{ _id, up_time }] = (await friendOf(anna, ben)) as [Doc]
@@ -99,7 +98,7 @@ test('a friend whose chat was read meanwhile keeps what has come since', async (
 })
 
 test('a message of any kind arrives as what it was', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   const types = Object.keys(kinds).map(Number)
   for (const contentType of types) await say(anna, ben, '/files/a', undefined, { contentType })
   await receive(ben)
@@ -108,7 +107,7 @@ test('a message of any kind arrives as what it was', async () => {
 })
 
 test('each device hears what the others have done since it last asked', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   const { at } = await receive(anna)
   expect((await receive(anna, at)).friends).toEqual([])
   await say(anna, ben, '从电脑')
@@ -147,7 +146,7 @@ test('a person who writes first comes into the list as a stranger, and stays one
 })
 
 test('a friend who has chosen a name since has it from his next message on, unless the user calls him otherwise', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   const called = (nickname: string) => anna.ask('T_friend', 'XiuGai', { contentObj: { nickname } })
   const chooses = (nickname: string) => update(world.db, 'uni-id-users', { _id: ben.uid }, { nickname })
   const nameAfter = async (text: string) => {
@@ -163,8 +162,8 @@ test('a friend who has chosen a name since has it from his next message on, unle
   expect(await nameAfter('三')).toBe('木工')
 })
 
-test('a blocked friend is not heard, and a print order is no message', async () => {
-  const [anna, ben] = await pair()
+test('messages of a blocked friend don’t arrive, and a print order is not shown as a message', async () => {
+  const [anna, ben] = await twoFriends()
   const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
   await anna.ask('T_friend', 'XiuGai', { matchObj: { _id }, contentObj: { state: 4 } })
   await say(ben, anna, '喂')
@@ -177,7 +176,7 @@ test('a blocked friend is not heard, and a print order is no message', async () 
 })
 
 test('however much a stranger has written, it comes in parts, the oldest first', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   const message = (n: number) => ({
     _id: `flood-${1000 + n}`,
     sendUsid: ben.uid,
@@ -206,19 +205,18 @@ test('however much a stranger has written, it comes in parts, the oldest first',
 })
 
 test('a user does not fill the inbox of another who is away', async () => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   const unread = { sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', contentType: 1, content: '在吗' }
   await insert(world.db, 'T_message', Array(1000).fill(unread))
   await expect(say(ben, anna, '在吗')).rejects.toThrow('429')
   await receive(anna)
-  // the message that was refused does not arrive
   expect((await friendOf(anna, ben))[0]).toMatchObject({ infoCount: 1000 })
   await say(ben, anna, '你好')
 })
 
-describe('what was said belongs to its owner', () => {
-  test('others do not see it, whatever they claim to be asking for', async () => {
-    const [anna, ben] = await pair()
+describe('a user’s chat log', () => {
+  test('is read and deleted by no other user, whatever he asks for', async () => {
+    const [anna, ben] = await twoFriends()
     await say(anna, ben, '秘密')
     const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
     await ben.ask('T_friend', 'XiuGai', { matchObj: { nickname_fid: anna.uid }, contentObj: { remark: _id } })
@@ -233,8 +231,8 @@ describe('what was said belongs to its owner', () => {
     expect(await log(anna, ben)).toEqual(['> 秘密'])
   })
 
-  test('he deletes one message, all of them, or the friend with all that was said', async () => {
-    const [anna, ben] = await pair()
+  test('loses one message, or all, or goes with the friend whom he deletes', async () => {
+    const [anna, ben] = await twoFriends()
     for (const text of ['一', '二', '三']) await say(anna, ben, text)
     const [friend] = (await friendOf(anna, ben)) as [Doc]
     const items = () => find(world.db, 'T_friendLog', { sid: friend._id })
@@ -263,6 +261,6 @@ test.each([
   ['in the name of another user', { nickname_fid: 'somebody' }, 401],
   ['a picture from elsewhere', { contentType: 3, content: 'https://elsewhere.example/seen.png' }, 400],
 ])('a message is refused: %s', async (_, fault, status) => {
-  const [anna, ben] = await pair()
+  const [anna, ben] = await twoFriends()
   await expect(say(anna, ben, '你好', 'send-x', fault)).rejects.toThrow(String(status))
 })

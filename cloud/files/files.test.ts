@@ -108,7 +108,7 @@ test('a file at the limit is refused, announced or not, and one below it is stor
   expect(await stream([...Array(94).fill(mb), mb.subarray(1)])).toBe(200)
 })
 
-test('of an upload that breaks off nothing stays', async () => {
+test('nothing stays of an upload that breaks off', async () => {
   const before = kept()
   await stream([Buffer.alloc(100)], async (sent) => {
     await expect.poll(kept).toBeGreaterThan(before)

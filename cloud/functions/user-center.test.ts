@@ -405,7 +405,7 @@ describe('a number with a closed account and a new one', () => {
   })
 })
 
-test('another phone number is shown to be one’s own; with it one signs in, and the old one is free', async () => {
+test('a user proves his new phone number and signs in with it; the old number is free again', async () => {
   const [before, after] = ['13100000010', '13100000011']
   const { token, userInfo } = await register(before)
   expect(userInfo.vipCode).toBeUndefined()

@@ -31,7 +31,6 @@ beforeAll(async () => {
 
 const ticketOf = async ({ token }: Person) => (await world.post('ticket', {}, token)).body.ticket as string
 
-/** Connects as a device does; resolves once that is done, or why it was refused. */
 async function connect(address: string, ticket: string, device = 'H5|HTML') {
   const url = `${address.replace('http', 'ws')}/socket?ticket=${ticket}`
   const socket = new WebSocket(url, [`somebody|${device}|`])

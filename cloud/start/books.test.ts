@@ -103,7 +103,7 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   expect((await fetch(after.address + picture)).headers.get('content-type')).toBe('image/png')
   await after.close()
 
-  // who opened the folder again by mistake, months later, would work with old books
+  // an operator who opens the folder again by mistake, months later, would work with old books
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
   // on a new machine the operator has put the data folder back, and not yet the database

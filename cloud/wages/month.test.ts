@@ -45,7 +45,7 @@ function days(bubbDays: number, validDays: number, amount: number): Doc {
   return { bubbDays, validDays, amount }
 }
 
-test('a small firm settles its month, from the punches to the pay run; who makes a second run is asked first', async () => {
+test('a small firm settles its month, from the punches to the pay run; a user who makes a second run is asked first', async () => {
   turnClock(chinaTime(2027, 1, 4, 9))
   const world = await testServer()
   const boss = await world.person('周')

@@ -12,10 +12,9 @@ const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })
 
-/** The message has these lines, in any order. */
 const expectSaid = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
-test('who makes a pay run reads once of each person who may be paid wrongly', async () => {
+test('a user who makes a pay run reads once of each person who may be paid wrongly', async () => {
   const { store, idOf, saveSheet, settle } = await firm([
     { name: '常' },
     { name: '方', left: true, came: days(1, 12) },
@@ -245,7 +244,7 @@ test('holidays are noticed in a firm of two, too', async () => {
   expect(msg).toBeUndefined()
 })
 
-test('who pays a person twice for a month is asked about him alone', async () => {
+test('a user who pays a person twice for a month is asked about him alone', async () => {
   const { office, saveSheet, settle, run } = await firm(['常', '沈', '罗', '方', '许'].map((name) => ({ name })))
   await saveSheet()
   const { lines } = await settle()
@@ -256,7 +255,6 @@ test('who pays a person twice for a month is asked about him alone', async () =>
   await expect(office.save('T_salary', all)).rejects.toThrow(question('罗'))
   all.record.detail = only('常', '沈')
   await office.save('T_salary', all)
-  // the user adds a person to a stored run
   all.record.detail.push(...only('罗'))
   await expect(office.save('T_salary', all)).rejects.toThrow(question('罗'))
   await expect(office.save('T_salary', run(only('沈', '方')))).rejects.toThrow(question('沈'))

@@ -23,7 +23,6 @@ const punches = (jobNum: unknown, ...times: number[]) =>
   store('T_attData', ...times.map((attTime) => ({ jobNum, attTime })))
 const ask = (name: string, payload: Doc, who = clerk) => world.post(name, { gid, ...payload }, who.token)
 
-/** The people's names with some fields of their lines. */
 const shown = ({ body }: { body: Doc }, ...fields: string[]) =>
   Object.fromEntries(body.lines.map((line: Doc) => [line.productId.name, fields.map((field) => line[field]).join(' ')]))
 
@@ -87,7 +86,7 @@ test('an attendance sheet judges each person by the shifts of his position, also
   expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
 
-test('who makes an attendance sheet reads which shifts have wrong hours', async () => {
+test('a user who makes an attendance sheet reads which shifts have wrong hours', async () => {
   const other = await world.found(boss, '换班的公司')
   const ours = (tbname: string, ...records: Doc[]) =>
     store(tbname, ...records.map((record) => ({ ...record, gid: other, _id: record._id && `${other}-${record._id}` })))

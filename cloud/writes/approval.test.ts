@@ -24,7 +24,6 @@ beforeAll(async () => {
 const requests = (productId: string) => find(world.db, 'T_audit', { productId })
 
 let keys = 0
-/** A new record as its form sends it. */
 function saving(tbname: string, record: Doc = {}) {
   const saveKey = `save ${++keys}`
   return record.detail

@@ -105,7 +105,7 @@ test('a user can’t grant his own requests', async () => {
 })
 
 test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
-  'nor change by any other write what his boss has answered about %s',
+  'a user can’t change in any other way what his boss has answered about %s',
   async (tbname) => {
     const { gid } = ours
     const clerk = await world.person(`asks-${tbname}`)

@@ -57,7 +57,7 @@ describe.each([
     expect(await there()).toBe(before)
   })
 
-  test('hears that nothing is stored, which stays true when the save arrives later', async () => {
+  test('reads that nothing is stored, and the save is refused if it arrives later', async () => {
     const [sent, before] = [made(), await there()]
     for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
     expect(await there()).toBe(before)
@@ -112,7 +112,7 @@ test('a user gets no answer about a record that he may not change', async () => 
   }
 })
 
-test('who asks again and again what became of deletions that he never made does not fill the disk', async () => {
+test('a user who asks again and again what became of deletions that he never made does not fill the disk', async () => {
   const { settings } = world
   const { writeSpace } = settings
   settings.writeSpace = 0

@@ -22,7 +22,6 @@ beforeAll(async () => {
   await insert(world.db, 'T_salary', [{ gid, uid: boss.uid, amount: 900 }])
 })
 
-/** A user who may only enter staff. */
 async function clerkNamed(name: string) {
   const clerk = await world.person(name)
   const _id = await world.employ(boss, gid, clerk, { T_staff: all })
@@ -77,7 +76,7 @@ test.each<[string, (way: Way) => Write]>([
   expect((await clerk.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data).toEqual([])
 })
 
-test('who deletes his newer staff record does not get back the rights of the older one', async () => {
+test('a user who deletes his newer staff record does not get back the rights of the older one', async () => {
   const { clerk, _id, own } = await clerkNamed('twice')
   await insert(world.db, 'T_staff', [entry(own, { state: '1', register_date: 3 })])
   const [M_action, rest] = remove({ _id })
