@@ -1,4 +1,4 @@
-import { like, soughtIn } from '#app/common/request/like.ts'
+import { like, soughtIn } from '#app/common/request/search-text.ts'
 
 /** Makes the filter for one field of the search form. Undefined if the user has left it empty. */
 export type Condition = (value: unknown, upTo?: unknown) => unknown

@@ -1,4 +1,3 @@
-/** The columns of a page's table, their titles and their ids. */
 import { idsOf } from '#model/check/record.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
@@ -6,5 +5,4 @@ export { idsOf, titlesOf } from '#model/check/record.ts'
 
 export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
 
-/** The id of the column that holds the records' names. */
-export const nameOf = (fa: PageData): string => fa.calledBy ?? idsOf(fa)[0]!
+export const nameField = (fa: PageData): string => fa.calledBy ?? idsOf(fa)[0]!

@@ -25,7 +25,6 @@ const page = () =>
 const goods = { _id: 'P', size: '2' }
 const stored = { unit: '张', conUnit: '吨', formula: '出库数量/2', conQuantity: 10, conUnitPrice: 3, productId: goods }
 
-/** The remembered formula, and the last price of the same goods. */
 const remembered = (formula: string, price?: Doc) =>
   vi.fn(async ({ datar }: ZuvEvt) => (datar.tbname === 'T_formula' ? [{ formula }] : price ? [price] : false))
 
@@ -34,11 +33,7 @@ beforeEach(() => {
   vi.mocked(toast).mockClear()
 })
 
-/**
- * What the form makes of a line after the user has changed the field `changed`: the values that differ, how many
- * columns are hidden, and how often the server was asked.
- */
-async function after(changed: string, line: Doc, ask = remembered('出库数量*尺寸')) {
+async function changesAfter(changed: string, line: Doc, ask = remembered('出库数量*尺寸')) {
   const fa = page()
   const before = structuredClone(line)
   await calculateFormula([0, 'calculate', line, changed], fa, ask)
@@ -116,20 +111,20 @@ test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]
     { changes: {}, hidden: 0, asked: 0 },
   ],
 ])('%s', async (_, changed, line, expected) => {
-  expect(await after(changed, line)).toEqual(expected)
+  expect(await changesAfter(changed, line)).toEqual(expected)
 })
 
 test.each([
   ['出库数量/0', '计算失败'],
   ['重量*2', '没有找到列名“重量”'],
 ])('%s says %s and changes nothing', async (text, message) => {
-  expect((await after('formula', { ...stored, formula: text, quantity: 1 })).changes).toEqual({})
+  expect((await changesAfter('formula', { ...stored, formula: text, quantity: 1 })).changes).toEqual({})
   expect(toast).toHaveBeenCalledWith(message)
 })
 
 test('a line at the latest price gets the last one of the same goods', async () => {
   const line = { ...stored, conUnitPrice: '', unitpriceoption: '1' }
-  const { changes } = await after('conUnit', line, remembered('出库数量/2', { unitPrice: 4, conUnitPrice: 2 }))
+  const { changes } = await changesAfter('conUnit', line, remembered('出库数量/2', { unitPrice: 4, conUnitPrice: 2 }))
   expect(changes).toEqual({ conUnitPrice: 2, quantity: '5.0000', unitPrice: '4.0000' })
   expect(toast).toHaveBeenCalledWith('最新单价')
 })

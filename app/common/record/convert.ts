@@ -1,7 +1,4 @@
-/**
- * The user may enter a line in another unit than its stock is counted in: a formula converts quantity and price. The
- * server keeps the last formula for each pair of units.
- */
+/** Goods may be counted in another unit than their stock: a formula such as 出库数量*2 converts quantity and price. */
 import { fixed, isNumeric, product, quotient } from '#model/amount.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -21,10 +18,10 @@ const CONVERSION = ['formula', 'conQuantity', 'conUnitPrice']
 export async function calculateFormula([, , line, changed = '']: Change, fa: PageData, ask: Ask = zuvData) {
   const isConverted = Boolean(line.conUnit) && line.conUnit !== line.unit
   if (isConverted || !line.formula) showConversion(fa, isConverted)
-  // the line is no longer converted: quantity and price in the other unit are void
+  // the line is no longer counted in the other unit
   const isOver = !isConverted && (['unit', 'conUnit'].includes(changed) || (changed === 'formula' && !line.formula))
   if (isOver) line.conQuantity = line.conUnitPrice = ''
-  if (isConverted && !(await recall(line, changed, fa, ask))) return
+  if (isConverted && !(await fillFromLastTime(line, changed, fa, ask))) return
   if (changed || !line.quantity) convert(line, fa)
 }
 
@@ -32,8 +29,8 @@ function showConversion({ tb_options }: PageData, shown: boolean) {
   for (const column of tb_options?.columns ?? []) if (CONVERSION.includes(column.id)) column.hidden = !shown
 }
 
-/** Fills in the last formula, and the last price if the user wants it. False when he has changed the line meanwhile. */
-async function recall(line: Doc, changed: string, fa: PageData, ask: Ask) {
+/** Fills in the last formula for these units, and the last price. False when the user has changed the line since. */
+async function fillFromLastTime(line: Doc, changed: string, fa: PageData, ask: Ask) {
   const asked = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
   const isCurrent = () => line.unit === asked.unit && line.conUnit === asked.conUnit && line.formula === asked.formula
   const pair = { conUnit: line.conUnit, unit: line.unit, gid: da.gid }
@@ -44,7 +41,7 @@ async function recall(line: Doc, changed: string, fa: PageData, ask: Ask) {
 
   const isNewPair = changed === 'unit' || changed === 'conUnit'
   if (isNewPair || (!line.formula && changed !== 'formula')) {
-    const matchObj = { tbname: voucherOf(fa), ...pair }
+    const matchObj = { tbname: recordTable(fa), ...pair }
     const found = await first({ tbname: 'T_formula', matchObj, projectObj: { formula: 1, _id: 0 }, pageSize: 6 })
     if (!isCurrent()) return false
     if (found?.formula) line.formula = asked.formula = found.formula
@@ -66,8 +63,7 @@ async function recall(line: Doc, changed: string, fa: PageData, ask: Ask) {
   return true
 }
 
-/** The table of the records to which these lines belong. */
-function voucherOf(fa: PageData) {
+function recordTable(fa: PageData) {
   const lines = placeOf(fa.tbname)
   return lines && ownerOfLines(lines)?.data.tbname
 }

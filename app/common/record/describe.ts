@@ -24,7 +24,6 @@ function nameOf(record: Doc, fa: PageData): string {
     // the user would not know what a number without its title stands for
     return checked && isNumeric(text) ? `${cnColName}:${text}` : text
   }
-  // the title and the lines of the card
   const slots = listMode.filter((_, place) => place === 1 || place > 3)
   const texts = [subjectOf(record, fa), ...slots.map(textOf)]
   return [...new Set(texts.filter(Boolean))].slice(0, MOST_TEXTS).join(' ')

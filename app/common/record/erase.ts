@@ -16,7 +16,7 @@ interface Uses {
   uses: { title: string; count: number }[]
 }
 
-/** Says before a deletion how many other records name these, or an empty text; nothing if the server can't be asked. */
+/** Before a deletion: says how many other records name these. Resolves nothing if the server can't be asked. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
   // no other record names a user's own ones
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''

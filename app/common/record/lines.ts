@@ -11,7 +11,6 @@ export const LINES_A_PAGE = 5
 
 const firstOnPage = ({ page }: PageData) => (page - 1) * LINES_A_PAGE
 
-/** The lines that the form shows, with their places in the record. */
 export const shownLines = (record: Doc, fa: PageData): { line: Doc; place: number }[] =>
   (Array.isArray(record.detail) ? record.detail : [])
     .slice(firstOnPage(fa), firstOnPage(fa) + LINES_A_PAGE)
@@ -21,22 +20,19 @@ export const pagesOf = (lines: unknown[]) => Math.max(Math.ceil(lines.length / L
 
 const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)
 
-/** For goods that the user has picked with a quantity. */
-const counted = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
+const valuesOfGoods = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
   quantity: selectQuantity,
   unit,
   unitPrice,
   amount: textAmount(selectQuantity, unitPrice),
 })
 
-/** For a debt that is open, or partly open. */
-function owed(item: Doc, { discount }: Doc): Doc {
+function valuesOfDebt(item: Doc, { discount }: Doc): Doc {
   const due = leftOf(item, 'dueAmount')
   return { unitPrice: due, amount: toNumber(due), dueAmount: difference(due, discount) }
 }
 
-/** For a record that has a quantity and a price of its own. */
-const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
+const valuesOfLine = ({ quantity, unit, unitPrice }: Doc): Doc => ({
   quantity,
   unit,
   unitPrice,
@@ -44,7 +40,6 @@ const copied = ({ quantity, unit, unitPrice }: Doc): Doc => ({
 })
 
 export interface LineStart {
-  /** A line before anything is entered, with its defaults. */
   empty: Doc
   /** The line pays for work on delivered goods, at a rate that follows from their price. */
   isPieceWork?: boolean
@@ -55,7 +50,7 @@ export interface LineStart {
 const priced = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
 /** The form shows a card of the picked record; lines without such a card get its name. */
-function begin(item: Doc, empty: Doc): Doc {
+function lineFor(item: Doc, empty: Doc): Doc {
   const line = { ...empty, productId: item }
   return 'productId' in empty ? line : copyInto(line, { name: item.name, size: item.size })
 }
@@ -63,24 +58,23 @@ function begin(item: Doc, empty: Doc): Doc {
 /** A complete line, for each of the records that the user has picked together: their quantities are known. */
 export function filledLine(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
-  const line = begin(item, empty)
-  if (item.selectQuantity) return copyInto(line, counted(priced(item, start)))
-  if (item.dueAmount) return copyInto(line, owed(item, empty))
+  const line = lineFor(item, empty)
+  if (item.selectQuantity) return copyInto(line, valuesOfGoods(priced(item, start)))
+  if (item.dueAmount) return copyInto(line, valuesOfDebt(item, empty))
   if (isPieceWork) return copyInto(line, pieceRate(item))
-  return item.quantity || item.unitPrice ? copyInto(line, copied(priced(item, start))) : line
+  return item.quantity || item.unitPrice ? copyInto(line, valuesOfLine(priced(item, start))) : line
 }
 
 /** A line for the only record that the user has picked. He then fills it in on its own page, or leaves it as it is. */
 export function lineToFill(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
-  const line = begin(item, empty)
+  const line = lineFor(item, empty)
   if (isPieceWork && item.unitPrice) return copyInto(line, pieceRate(item))
   const due = item.dueAmount && leftOf(item, 'dueAmount')
   copyInto(line, { unitPrice: priced(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
 }
 
-/** Copies the values that are not empty into the fields that the line has. */
 function copyInto(line: Doc, values: Doc) {
   for (const [field, value] of Object.entries(values))
     if (field in line && value !== undefined && value !== '') line[field] = value

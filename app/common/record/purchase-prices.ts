@@ -1,4 +1,4 @@
-/** What the goods on the lines of a purchase cost, as long as the user has typed no price. */
+/** What goods cost on the lines of a purchase, before the user types a price. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -12,10 +12,7 @@ export type PriceOf = (goods: Doc) => unknown
 /** When the server does not answer for so many milliseconds, the user goes on, and checks the prices himself. */
 const PATIENCE = 8000
 
-/**
- * Resolves a function that gives an article's price: the one that was paid last, else its purchase price, else its sale
- * price. Resolves nothing when the record is no purchase.
- */
+/** Resolves a function for an article's price: the last one paid, else its purchase price, else its sale price. */
 export async function purchasePrices(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
   // a delivery to a customer names the same goods as a purchase, but takes them out of stock

@@ -28,15 +28,14 @@ export function fillDefaults(record: Doc, columns: Column[]) {
   return record
 }
 
-/** Puts defaults into emptied fields that need a value, but not into `inHand`, where the user types. True if any. */
-export function refill(record: Doc, columns: Column[], inHand = '') {
+/** Puts defaults into emptied fields that need a value, but not into the one in which the user types. True if any. */
+export function refill(record: Doc, columns: Column[], focused = '') {
   const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
-  const emptied = columns.filter(({ id, refills }) => refills && id !== inHand && isMissing(record[id]))
+  const emptied = columns.filter(({ id, refills }) => refills && id !== focused && isMissing(record[id]))
   for (const { id, defaultVal } of emptied) record[id] = defaultVal
   return emptied.length > 0
 }
 
-/** A line before anything is entered. */
 export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
 
 const isHolder = (value: unknown): value is Doc => typeof value === 'object' && value !== null
@@ -64,9 +63,7 @@ export const changes = (record: Doc, loaded: Doc): Doc =>
 
 export interface Form {
   fa: PageData
-  /** Numbers that the form has made, by field. */
   generated: Doc
-  /** How many uploads are under way. */
   uploads?: number
 }
 

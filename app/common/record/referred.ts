@@ -9,11 +9,10 @@ import { rowsOf } from '#app/common/request/request.ts'
 
 export interface Referred {
   record: Doc
-  /** The page data of its table. */
   page: PageData
 }
 
-/** Some records name one of any table: this is their field with that table's name. */
+/** An application for approval, for example, names a record of any table: this is its field with that table's name. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
 /** The record that this one names; undefined when it names none, or that one is not loaded. */
@@ -22,7 +21,6 @@ export function referredBy(fa: PageData, { productId }: Doc): Referred | undefin
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }
 
-/** Loads the named records, with one request for each table. */
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return

@@ -1,7 +1,4 @@
-/**
- * Saves a record on the server. Each save has a key, and stays with its record until the server has answered. A phone
- * whose connection was lost asks by that key what became of the save, and never guesses.
- */
+/** Saves a record. A phone that gets no answer asks the server, by the key of the save, whether it is stored. */
 import { toRaw } from 'vue'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { refusalOf } from '#model/posting.ts'
@@ -22,10 +19,8 @@ import { eraseVoucher } from './erase.ts'
 import { isTyped, type Form } from './record.ts'
 
 /**
- * Saves or deletes a record with its lines, and the stock and balances that they move: all of it or nothing. Resolves
- * its id, or nothing when the server refused, which the user has read. Rejects with false when the server has not
- * answered: the record may be stored, and saving it again is safe. `generated` are the numbers that the form has made,
- * by field; `onOvertaken` gets the record's id when a colleague has saved it since it was loaded.
+ * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Resolves its id, or nothing when
+ * the server refused. Rejects with false when it has not answered: then it is safe to save again.
  */
 export async function setSave(
   fa: PageData,
@@ -46,6 +41,7 @@ export async function setSave(
 
 const underWay = new WeakSet<object>()
 
+/** Gets the record's id when a colleague has saved it since it was loaded. */
 type OnOvertaken = (_id: string) => unknown
 
 async function saveVoucher(fa: PageData, record: Doc, generated: Doc, onOvertaken?: OnOvertaken) {
@@ -74,7 +70,6 @@ interface SentSave {
   /** The server's function that stores it, and what that function gets. */
   name: 'setSave' | 'ZSGC'
   payload: Doc
-  /** The record as it stood on the form. */
   form: Doc
 }
 
@@ -83,11 +78,7 @@ export const SENT_KEY = 'form_sent'
 
 export const unansweredSave = (record: Doc): SentSave | undefined => record[SENT_KEY]
 
-/**
- * Sends a save, and brings the record up to date. Resolves nothing when the server refused, which the user has read;
- * rejects with false when it has not answered. When the server asks something first, `askUser` resolves what to send
- * next, or nothing if the user does not go on.
- */
+/** Sends a save. When the server asks something first, `askUser` resolves what to send next, or nothing to give up. */
 export async function sendSave(
   fa: PageData,
   record: Doc,
@@ -128,10 +119,7 @@ export interface LateAnswer {
   isChanged: boolean
 }
 
-/**
- * Asks the server what became of the record's unanswered save, and brings the record up to date. Resolves nothing when
- * there is no such save, or when the server has not stored it; rejects when the server cannot be reached.
- */
+/** Asks what became of a save whose answer got lost. Resolves nothing if there is none, or if it is not stored. */
 export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswer | undefined> {
   const last = unansweredSave(record)
   if (!last) return undefined
@@ -152,10 +140,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   return { stored, isChanged }
 }
 
-/**
- * Sends the record's save, or with `onlyAsks` asks for the answer that got lost. Rejects with a refusal when the server
- * has stored nothing. Any other failure leaves that open, and the save stays with its record.
- */
+/** Sends the record's save, or with `onlyAsks` asks for the answer that got lost. */
 async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
   const { name, payload, form } = unansweredSave(record)!
   try {

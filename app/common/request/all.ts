@@ -3,7 +3,6 @@ import { rowsOf } from './request.ts'
 
 const PAGE_SIZE = 500
 
-/** Loads all rows of a query, page after page. */
 export async function allRows(query: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Doc[] = []
   for (let page = 1, last = PAGE_SIZE; last === PAGE_SIZE; page++) {

@@ -5,7 +5,6 @@ import { titleOf } from '#app/tables.ts'
 /** The answer to a save got lost, and the server cannot be asked for it. */
 export const MAYBE_STORED = '没有收到答复，可能已经保存'
 
-/** The same for a deletion. The user can safely delete once more. */
 export const MAYBE_DELETED = '没有收到答复，可能已经删除'
 
 /** The user has typed more before a late answer said that his save was stored. */
@@ -14,13 +13,11 @@ export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没
 /** A colleague has deleted the record since the page was opened. */
 export const GONE = '记录不存在或已被删除！'
 
-/** The server's reason, or that there is no network. */
 export const reasonOf = (error: unknown) =>
   error instanceof CloudError && error.status ? error.message : '请检查网络！'
 
 /** `open` says that a save or a deletion may have been done: the user reads it if the server has not refused. */
 export function failureOf(tbname: string, { status, message }: CloudError, open = ''): string {
-  // the server's own words say why it refused
   if (status === 409 || (open && isRefused(status))) return message
   return open ? `${message}\n${open}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

@@ -21,7 +21,6 @@ vi.mock('#app/kit/pages.ts', () => ({
 }))
 
 const LIST = 'pages/tabbar/tabbar-5/group/List'
-/** Whom the token belongs to, and what the data function answers. */
 let owner: string | undefined
 let answer: unknown
 

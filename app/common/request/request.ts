@@ -28,15 +28,15 @@ const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
 
 let checking: Promise<boolean | undefined> | undefined
-/** The token that the server has accepted. The user may have signed out or in since, in another window. */
-let trusted: unknown
+/** The user may have signed out or in since the server accepted this token, in another window. */
+let trustedToken: unknown
 let sentToLogin = false
 
 const token = () => getStorage(TOKEN_KEY)
 
 /** Whether the user is signed in, or need not be. Requests at the same moment share one check. */
 export async function request(quiet = false): Promise<boolean> {
-  if (now() - da.resTime < TRUSTED_FOR && token() === trusted) return true
+  if (now() - da.resTime < TRUSTED_FOR && token() === trustedToken) return true
   // most visitors of a shared page have no account
   if (da.share && !token()) return true
   checking ??= checkToken().finally(() => (checking = undefined))
@@ -45,7 +45,6 @@ export async function request(quiet = false): Promise<boolean> {
   return isSignedIn === true
 }
 
-/** Resolves nothing when the server cannot be reached. */
 async function checkToken(): Promise<boolean | undefined> {
   const asked = token()
   const check = () => call('user-center', { action: 'checkToken' })
@@ -68,7 +67,7 @@ function restartsForOtherUser(user: Doc): boolean {
 
 function signedInAs(user: Doc, asked: unknown): boolean {
   if (restartsForOtherUser(user)) return false
-  trusted = asked
+  trustedToken = asked
   da.uid = user._id
   da.userInfo = user
   da.resTime = now()
@@ -76,10 +75,7 @@ function signedInAs(user: Doc, asked: unknown): boolean {
   return true
 }
 
-/**
- * Opens one sign-in page, however many requests fail at once. It leads back to the page in front, and what the user has
- * typed there stays, if his sign-in has only expired.
- */
+/** Opens one sign-in page, however many requests fail. What the user has typed on the page in front stays there. */
 function askToSignIn(refused: unknown) {
   // at the start there may be no page yet
   const asking = topPage() ?? parseAddress(pageAddress())
@@ -116,7 +112,6 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     if (typed) toast(NOT_STORED)
     throw false
   }
-  // such a deletion would take the whole table
   if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
   const { uid } = da
   const ask = () => call<ZsgcResult>('ZSGC', datar)

@@ -14,7 +14,7 @@ import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 import { navigateBack } from '#app/kit/pages.ts'
 import { hideKeyboard } from '#app/kit/phone.ts'
-import { columnsOf, idsOf, nameOf } from '#app/common/record/columns.ts'
+import { columnsOf, idsOf, nameField } from '#app/common/record/columns.ts'
 import { saveWithoutLines } from './without-lines.ts'
 import { finishAndCheck } from './checks.ts'
 import { afterSave } from './after-save.ts'
@@ -126,7 +126,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   da.myif = 0
   if (!record._id) dropSamples(record, fa.memory.samples)
   // `nickname` is the writer's name, except where people call the record itself by it
-  if (nameOf(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
+  if (nameField(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
   // the server makes the numbers that the form could not make
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]

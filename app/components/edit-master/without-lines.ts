@@ -9,7 +9,7 @@ import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
 import type { Saved } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
-import { columnsOf, nameOf } from '#app/common/record/columns.ts'
+import { columnsOf, nameField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
 import { sendSave } from '#app/common/record/setSave.ts'
 import { fieldOf } from '#app/fields/index.ts'
@@ -21,7 +21,7 @@ import { tellMissing } from './missing.ts'
 
 export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Saved | undefined> {
   const { fa } = editor
-  const name = nameOf(fa)
+  const name = nameField(fa)
   if (!isNamed(record[name])) return void tellMissing(editor, name)
   const { _id, ...content } = deepCopy(record)
   if (!_id) return sendSave(fa, record, 'ZSGC', addition(editor, content))

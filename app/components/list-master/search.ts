@@ -9,7 +9,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
-import { like, placedOrNamed, soughtIn, wordsIn } from '#app/common/request/like.ts'
+import { like, placedOrNamed, soughtIn, wordsIn } from '#app/common/request/search-text.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
 /** In a column for numbers a number finds equal ones; other words find the texts that contain them. */

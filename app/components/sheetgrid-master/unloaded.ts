@@ -2,7 +2,7 @@
 import { reactive } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { like } from '#app/common/request/like.ts'
+import { like } from '#app/common/request/search-text.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { recordsWith, rowOf, stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'

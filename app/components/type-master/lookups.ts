@@ -2,7 +2,7 @@
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { like, placedOrNamed, wordsIn } from '#app/common/request/like.ts'
+import { like, placedOrNamed, wordsIn } from '#app/common/request/search-text.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { isSet } from '#app/fields/conditions.ts'
 import { toast } from '#app/kit/dialogs.ts'

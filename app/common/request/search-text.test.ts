@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { anyWordOf } from './like.ts'
+import { anyWordOf } from './search-text.ts'
 
 test.each([
   ['白卡纸　双灰。', ['白卡纸', '双灰板']],

@@ -8,11 +8,9 @@ export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.�
 /** Between two blanks in a row there is an empty word, which matches anything. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
-/**
- * A filter for what the user searches. `placed` finds each of his words in a field of its own; several words may also
- * stand together in the field `name`. In `$and` this can be joined with a filter that has an `$or` already.
- */
+/** Finds each word in a field of its own (`placed`), or all words together in the field `name`. */
 export const placedOrNamed = (text: string, placed: Filter, name: string): Filter =>
+  // `$and` lets a caller join this with a filter that has an `$or` already
   soughtIn(text).includes(' ') ? { $and: [{ $or: [placed, { [name]: like(soughtIn(text)) }] }] } : placed
 
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
