@@ -1,5 +1,5 @@
 /** The four tabs; and for each page its bar, and whether the user can pull it down to reload it. */
-import { unread } from './common/data/unread.ts'
+import { unreadMessages } from './common/data/unread.ts'
 import { picture } from './common/picture.ts'
 import type { PageWindow, Tab } from './kit/pages.ts'
 
@@ -12,7 +12,7 @@ const tab = (route: string, label: string, name: string): Tab => ({
 
 export const tabs: Tab[] = [
   tab('pages/tabbar/tabbar-1/tabbar-1', 'VZ', 'shouye'),
-  { ...tab('pages/tabbar/tabbar-2/tabbar-2', '消息', 'xiaoxi'), count: unread },
+  { ...tab('pages/tabbar/tabbar-2/tabbar-2', '消息', 'xiaoxi'), count: unreadMessages },
   tab('pages/tabbar/tabbar-3/tabbar-3', '工作台', 'work'),
   tab('pages/tabbar/tabbar-5/tabbar-5', '我的', 'wode'),
 ]

@@ -38,13 +38,13 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['the latest first, as they are stored', both, '2 18:01, 2 13:58, 2 12:02, 2 7:55', [0, 0, 0, 1, 1, 1]],
   ['one of two shifts is no good day', both, '2 7:55, 2 12:02', [120, 120, 1, 1, 1, '']],
   ['half a minute past the grace', [morning], '2 8:10:30, 2 12:00', [1, 0, 0, 1, 1, '']],
-  ['a second less', [morning], '2 8:10:29, 2 12:00', [0, 0, 0, 1, 1, 1]],
+  ['a second less than that', [morning], '2 8:10:29, 2 12:00', [0, 0, 0, 1, 1, 1]],
   ['gone 25 minutes before the end', [morning], '2 8:00, 2 11:35', [0, 15, 0, 1, 1, '']],
   ['gone within the grace', [morning], '2 8:00, 2 11:50', [0, 0, 0, 1, 1, 1]],
   ['he has not punched in', [morning], '2 12:00', [120, 0, 0, 1, '', '']],
   ['a punch outside every window', [morning], '2 12:30:30', [120, 120, 1, '', '', '']],
   ['the first counts as coming, the last as going', [morning], '2 7:50, 2 9:59, 2 10:01, 2 12:30', [0, 0, 0, 1, 1, 1]],
-  ['a worker without a punch gets no line', both, '', undefined],
+  ['no line without a punch', both, '', undefined],
   ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
   ['the ends of the month', [morning], '1 0:00, 32 0:00', undefined],
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
@@ -79,7 +79,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['coming before the midnight of the 1st', [midnight], '0 23:50, 1 8:01', [0, 0, 0, 1, 1, 1]],
   ['going before midnight, when others come', [late, midnight], '2 15:50, 2 23:55', [120, 120, 1, 1, 1, '']],
   ['by day and in the evening', [morning, evening], '2 7:55, 2 12:01, 2 18:55, 3 1:00', [0, 0, 0, 1, 1, 1]],
-])('%s', (_, shifts, punches, expected) => {
+])('attendance of a worker: %s', (_, shifts, punches, expected) => {
   const line = lineOf(shifts, punches)
   const { lateMinute, earlyMinute, lackDuty, bubbDays, validDays, goodDays } = line ?? {}
   expect(line && [lateMinute, earlyMinute, lackDuty, bubbDays, validDays, goodDays]).toEqual(expected)

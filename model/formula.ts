@@ -3,7 +3,7 @@ import { isNumeric, plain, round } from './amount.ts'
 import { failed, passed, type CheckResult } from './check/result.ts'
 import type { Doc } from './request.ts'
 
-export interface FormulaSource {
+interface FormulaSource {
   titles: string[]
   ids: string[]
   record: Doc
@@ -60,7 +60,7 @@ function withoutDrift(value: number) {
 }
 
 /** Returns undefined if the text is no arithmetic. 1/0 is Infinity, and 0/0 is NaN. */
-export function compute(text: string): number | undefined {
+function compute(text: string): number | undefined {
   let at = 0
   const take = (pattern: RegExp) => {
     pattern.lastIndex = at

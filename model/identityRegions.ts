@@ -2,7 +2,7 @@ import { formerCounties } from './formerCounties.ts'
 import { regions } from './regions.ts'
 
 /** A province in the collection `T_native`, which finds it by the first six digits of an identity number. */
-export interface IdentityRegion {
+interface IdentityRegion {
   _id: string
   provinceName: string
   city: { cityName: string; county: { countyName: string; countyCode: string }[] }[]

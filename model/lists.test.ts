@@ -3,16 +3,16 @@ import { mergeLists } from './lists.ts'
 
 test.each([
   ['only one user changes the list', 'ab', 'cb', 'ab', 'cb'],
-  ['each puts something in', 'a', 'ab', 'ac', 'abc'],
-  ['each takes something out', 'abc', 'bc', 'ab', 'b'],
-  ['both take out the same', 'ab', 'a', 'a', 'a'],
-  ['both put in the same', 'a', 'ab', 'ab', 'ab'],
-  ['one takes out what the other changes', 'ab', 'a', 'ac', 'ac'],
-  ['both change the same', 'a', 'b', 'c', 'bc'],
-  ['one adds where the other changes the first', 'ab', 'abc', 'db', 'dbc'],
-  ['one takes out the first, and both add', 'ab', 'abc', 'bd', 'bcd'],
-  ['one of two alike goes', 'aa', 'a', 'aab', 'ab'],
-  ['both take out one of two alike', 'aa', 'a', 'ab', 'ab'],
+  ['both users add an element', 'a', 'ab', 'ac', 'abc'],
+  ['both users delete another element', 'abc', 'bc', 'ab', 'b'],
+  ['both users delete the same element', 'ab', 'a', 'a', 'a'],
+  ['both users add the same element', 'a', 'ab', 'ab', 'ab'],
+  ['one user deletes the element that the other changes', 'ab', 'a', 'ac', 'ac'],
+  ['both users change the same element', 'a', 'b', 'c', 'bc'],
+  ['one user adds an element, and the other changes the first', 'ab', 'abc', 'db', 'dbc'],
+  ['one user deletes the first element, and both add one', 'ab', 'abc', 'bd', 'bcd'],
+  ['one user deletes one of two equal elements', 'aa', 'a', 'aab', 'ab'],
+  ['both users delete one of two equal elements', 'aa', 'a', 'ab', 'ab'],
 ])('%s: from %s came %s and %s', (_, before, mine, theirs, both) => {
   const [from, one, other] = [before, mine, theirs].map((letters) => [...letters].map((name) => ({ name, sex: '1' })))
   const stored = other!.map(({ name, sex }) => ({ sex, name }))

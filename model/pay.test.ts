@@ -44,13 +44,13 @@ test.each<[string, Doc, Doc, number]>([
   ['comes back, and leaves again', left, seenOn(...range(1, 5), ...range(21, 25)), 10],
   ['leaves, and is hired anew next month', hired(2026, 6, 4), { ...seenOn(...range(1, 10)), seenAfter: april(65) }, 10],
   ['left last month, and is hired anew', hired(2026, 5, 15), { ...seenOn(15, 30), seenBefore: april(25) }, 17],
-  ['ten days between two punches', left, { ...seenOn(1, 11), seenBefore: april(30) }, 11],
-  ['eleven days between them', left, { ...seenOn(1, 12), seenBefore: april(30) }, 2],
+  ['left, with ten days between two punches', left, { ...seenOn(1, 11), seenBefore: april(30) }, 11],
+  ['left, with eleven days between two punches', left, { ...seenOn(1, 12), seenBefore: april(30) }, 2],
   ['leaves after weeks on leave', left, { ...seenOn(1, 2, 24, 25), seenBefore: april(30), ...off(3, 22) }, 25],
   ['leaves after a long holiday of all', left, { ...seenOn(20, 22), seenBefore: april(27), ...off(1, 19) }, 22],
   ['left before a long holiday of all', left, { ...seenOn(20), seenBefore: april(2), ...off(1, 19) }, 1],
-  ['leaves a firm that has its first punches', left, seenOn(...range(20, 25)), 25],
-])('%s', (_, staff, earned, expected) => {
+  ['leaves a firm that records punches only since this month', left, seenOn(...range(20, 25)), 25],
+])('days paid to a worker: he %s', (_, staff, earned, expected) => {
   const member = { state: '1', wage_fid: { salary: 3000 }, ...hired(2025, 1, 1), ...staff }
   expect(payLine(member, { period: may, work: 0, allWork: 0, ...earned }, payRun)!.amount).toBe(expected * 100)
 })
@@ -143,7 +143,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     [2, 3000, 2800, '', 3000],
   ],
   [
-    'back after weeks',
+    'comes back after weeks',
     payRun,
     hired(2026, 5, 12),
     { ...seenOn(12, 30), seenBefore: chinaTime(2026, 4, 30, 17) },
@@ -170,7 +170,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ],
   ['predicted for 31 days', prediction, {}, {}, [31, 3100, 2894, '', 3100]],
   ['predicted commission', prediction, seller, { allWork: 10001 }, [31, 3100, 2894, 1041, 4141]],
-])('%s', (_, policy, staff, earned, expected) => {
+])('pay of a worker: %s', (_, policy, staff, earned, expected) => {
   const member = { _id: 's', state: '1', wage_fid: scheme, ...hired(2025, 1, 1), ...staff }
   const line = payLine(member, { period: may, work: 0, allWork: 0, ...earned }, policy)
   const { bubbDays, lead, minimum, sales, amount } = line ?? {}
@@ -178,10 +178,10 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
 })
 
 test.each([
-  ['of his line', days(20, 18).attendance, { bubbDays: 20, goodDays: 18 }],
+  ['those on his line of the attendance sheet', days(20, 18).attendance, { bubbDays: 20, goodDays: 18 }],
   ['at least one good day', days(20, 0 as any).attendance, { bubbDays: 20, goodDays: 1 }],
-  ['all days, where the sheet has none of him', undefined, { bubbDays: 30, goodDays: 1 }],
-])('days %s', (_, attendance, expected) => {
+  ['all days, if the sheet has no line for him', undefined, { bubbDays: 30, goodDays: 1 }],
+])('days on a line of pay: %s', (_, attendance, expected) => {
   expect(payLine({}, { period: may, work: 0, allWork: 0, attendance }, payRun)).toMatchObject(expected)
 })
 

@@ -31,22 +31,30 @@ const free = { name: '运费' }
 
 test.each([
   ['the supplier is missing', { detail: [{ ...line, unit: '' }] }, '操作终止，供应商不存在'],
-  ['complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
+  ['it is complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
   [
-    'a price of nothing',
+    'the form has put in a price of 0',
     { supplier_fid: 'a', detail: [line, { ...line, unitPrice: 0 }] },
     '操作被取消，第2项内容不完整',
   ],
-  ['a price in words', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '面议' }] }, '操作被取消，第1项内容不完整'],
-  ['a typed price of nothing', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
-  ['behind a free line', { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] }, undefined],
+  [
+    'the price is a word',
+    { supplier_fid: 'a', detail: [{ ...line, unitPrice: '面议' }] },
+    '操作被取消，第1项内容不完整',
+  ],
+  ['the user has typed a price of 0', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
+  [
+    'a line behind one without goods is not checked',
+    { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
+    undefined,
+  ],
   [
     'a quantity that is too large to reckon with',
     { supplier_fid: 'a', detail: [line, free, { ...line, quantity: '1e99' }] },
     '操作被取消，第3项数值超限，最大值:不能超过1千万亿',
   ],
-  ['never had lines', { supplier_fid: 'a', detail: '' }, undefined],
-])('%s', (_, record, expected) => {
+  ['it never had lines', { supplier_fid: 'a', detail: '' }, undefined],
+])('saving a voucher: %s', (_, record, expected) => {
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
 })
 

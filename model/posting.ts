@@ -13,7 +13,7 @@ export const SAVE_KEY = 'save_key'
 /** When the voucher was last saved. The dates on the form are those of the business. */
 export const SAVED_AT = 'save_time'
 
-export interface VoucherColumns {
+interface VoucherColumns {
   columns: Column[]
   lineColumns: Column[]
   withoutPartner?: boolean

@@ -2,7 +2,7 @@
 import { difference, isNumeric, money, product, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 
-export interface AmountRules {
+interface AmountRules {
   columns: string[]
   lineColumns?: string[]
   changed?: string

@@ -13,7 +13,7 @@ export const approval = () =>
   col('audit', '审核', 'radioGroup', {
     ...locked,
     defaultVal: '0',
-    // if the user empties the state, the request waits for an answer again
+    // a request without a state still waits for an answer
     refills: true,
     items: choices({ 待处理: '0', 已通过: '1', 已放款: '2', 驳回: '3' }),
   })

@@ -16,7 +16,7 @@ export const menuEntry = (cnName: string, url: string, src = 'static/wode/jianli
 export const tileTabs = ['待办', '人事', '订单', '商品', '生产', '财务', '其它'] as const
 export type TileTab = (typeof tileTabs)[number]
 
-export const companyEntry = (cnName: string, page: string, src?: string) =>
+const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
 /** The menu of a company. `mark` stands before its entries for the phone. */

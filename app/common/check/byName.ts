@@ -14,7 +14,7 @@ import { surroundings } from './index.ts'
 export type Pass = 'check' | 'fill'
 
 /** Whether a function runs when the form checks what the user has typed, or fills fields. */
-export function takesPart(name: string, pass: Pass, value: unknown) {
+export function runsOn(name: string, pass: Pass, value: unknown) {
   const found = checkNamed(name)
   if (!found) return false
   if (pass === 'check') return isFilled(value) && found.param.includes('str')

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { call } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { da } from '../data/da.ts'
-import { callByName, takesPart } from './byName.ts'
+import { callByName, runsOn } from './byName.ts'
 import { check } from './index.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
@@ -46,8 +46,8 @@ test.each([
   ['formCodeNumber', 'fill', 'a', false],
   ['formCodeNumber', 'fill', '', true],
   ['guide', 'fill', '', false],
-] as const)('%s takes part in a pass to %s %j: %j', (name, pass, value, expected) => {
-  expect(takesPart(name, pass, value)).toBe(expected)
+] as const)('%s runs when the form is to %s a field with %j: %j', (name, pass, value, expected) => {
+  expect(runsOn(name, pass, value)).toBe(expected)
 })
 
 test.each([

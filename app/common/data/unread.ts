@@ -1,3 +1,4 @@
 import { da } from './da.ts'
 
-export const unread = () => (da.friendList || []).reduce((sum, { infoCount }) => sum + (Number(infoCount) || 0), 0)
+export const unreadMessages = () =>
+  (da.friendList || []).reduce((sum, { infoCount }) => sum + (Number(infoCount) || 0), 0)

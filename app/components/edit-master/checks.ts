@@ -6,7 +6,7 @@ import type { CheckParameters } from '#model/check/record.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { CheckCall, Column } from '#model/table.ts'
 import type { Doc } from '#model/request.ts'
-import { callByName, defaultsFor, sourceOf, takesPart } from '#app/common/check/byName.ts'
+import { callByName, defaultsFor, sourceOf, runsOn } from '#app/common/check/byName.ts'
 import type { Pass } from '#app/common/check/byName.ts'
 import { NOT_STORED } from '#model/request.ts'
 import { unansweredSave } from '#app/common/record/setSave.ts'
@@ -76,7 +76,7 @@ function emptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField 
 
 async function checkValue(editor: Editor, ind: number, call: CheckCall) {
   const given = defaultsFor(editor, ind)
-  if (!takesPart(call.name, 'check', given.str)) return void editor.failedChecks.delete(call)
+  if (!runsOn(call.name, 'check', given.str)) return void editor.failedChecks.delete(call)
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
   const { id, type } = column
@@ -101,7 +101,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const before = record[id]
   const source = sourceOf(call, given)
   const isOutdated = isMadeByForm(editor, id) && source !== sources[id]
-  if (!takesPart(call.name, 'fill', isOutdated ? '' : before)) return
+  if (!runsOn(call.name, 'fill', isOutdated ? '' : before)) return
   const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
   const isNumber = checkNamed(call.name)?.fills === 'once'
   if (answer && !answer.result) {

@@ -7,7 +7,7 @@ import { failed, passed } from '#model/check/result.ts'
 import type { CheckResult } from '#model/check/result.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import type { CheckCall, Column } from '#model/table.ts'
-import { callByName, defaultsFor, takesPart } from '#app/common/check/byName.ts'
+import { callByName, defaultsFor, runsOn } from '#app/common/check/byName.ts'
 import { check } from '#app/common/check/index.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -74,7 +74,7 @@ function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!isCellChanged(row, x)) return []
   const most = mostIn(column, stored.get(row)?.cells[x])
   const isLong = most !== undefined && [...String(row[x] ?? '')].length > most
-  const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && takesPart(name, 'check', row[x]))
+  const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && runsOn(name, 'check', row[x]))
   return isLong ? [...named, { name: 'isLength', param: { maxLength: most } }] : named
 }
 
