@@ -14,11 +14,9 @@ const WORKBENCH = '/pages/tabbar/tabbar-3/tabbar-3'
 const SETTINGS = `${PAGES}/gear`
 const LOGIN = `${PAGES}/login/login`
 
-/** The password to which a user changes, as a password manager would make it. */
-const SECOND = 'Kq7-vertr-94x-Luwpe'
+const NEW_PASSWORD = 'Kq7-vertr-94x-Luwpe'
 
 const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
-/** Reads the message and confirms it: the app ignores a faster tap in the place of the last one. */
 const agree = async ({ dialog, answer }: Phone) => {
   await dialog().waitFor()
   await pauseToRead()
@@ -49,7 +47,7 @@ async function register(mine: Phone, mobile: string, password: string) {
   await shown().getByText(mobile).waitFor()
 }
 
-/** The server does what it is asked, and its answer gets lost. */
+/** The request arrives, but its answer gets lost. */
 async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
   const mend = await loseAnswers(page, `**/fn/${name}`, words)
   const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/fn/${name}`))
@@ -58,7 +56,7 @@ async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unkn
   mend()
 }
 
-/** Signs out in another window, or in with this token. Resolves the token from before. */
+/** Signs in with this token in another window, or signs out without one. Resolves the token from before. */
 const inAnotherWindow = (page: Page, token: string) =>
   page.evaluate((now) => {
     const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow!
@@ -73,7 +71,6 @@ async function signIn(mine: Phone, username: string, password: string) {
   await mine.signIn({ username, password })
 }
 
-/** The user is led to the sign-in page, and back to where he was. */
 async function signInAgain(mine: Phone, username: string, password: string) {
   await at(mine, LOGIN)
   await mine.signIn({ username, password })
@@ -95,8 +92,7 @@ async function closeAccount(mine: Phone, mobile: string) {
   await at(mine, LOGIN)
 }
 
-/** Confirms the message that the account is back, whose page then closes by itself. */
-async function hearOfReturn(mine: Phone) {
+async function confirmAccountIsBack(mine: Phone) {
   await mine.dialog().getByText('请用新密码登录').waitFor()
   const page = await mine.route()
   await agree(mine)
@@ -143,8 +139,8 @@ test('a user registers, changes his number and his password, and signs in with t
 
   await open(`${PAGES}/forget/forget`)
   await typeCode(mine, mobile)
-  await shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
-  await shown().getByPlaceholder('请再次输入密码').fill(SECOND)
+  await shown().getByPlaceholder('请输入6位以上密码').fill(NEW_PASSWORD)
+  await shown().getByPlaceholder('请再次输入密码').fill(NEW_PASSWORD)
   await loseAnswer(mine, 'user-center', () => tap('确定'), /resetPwd/)
   await mine.says('连接失败')
   await tap('确定')
@@ -155,13 +151,13 @@ test('a user registers, changes his number and his password, and signs in with t
   await at(other, `${PAGES}/login/login`)
   await other.signIn({ username: mobile, password: 'first-one' })
   await other.says('手机号或密码错误')
-  await other.signIn({ username: mobile, password: SECOND })
+  await other.signIn({ username: mobile, password: NEW_PASSWORD })
   await expect.poll(other.route).not.toBe(LOGIN.slice(1))
   await other.page.getByRole('tab', { name: '我的' }).tap()
   await other.shown().getByText(mobile).waitFor()
 })
 
-test('the legal texts can be read by a visitor, also without a network', async () => {
+test('a visitor can read the legal texts, also without a network', async () => {
   const { page, open, shown } = office.mine
   // the page with the links to the texts loads them in advance
   const coming = new Set<Request>()
@@ -284,7 +280,7 @@ test('a user who has closed his account and registers again gets his account and
   await tap('注册')
   await dialog().getByText('有一个已注销的账号').waitFor()
   await answer('找回原账号')
-  await hearOfReturn(mine)
+  await confirmAccountIsBack(mine)
   await signInAgain(mine, mobile, 'new-secret')
   await open(WORKBENCH)
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
@@ -298,12 +294,12 @@ test('a user who sets a new password for his closed account gets the account bac
   await mine.open(`${PAGES}/forget/forget`)
   await mine.shown().getByPlaceholder('请输入您的手机号').fill(mobile)
   await typeCode(mine, mobile)
-  await mine.shown().getByPlaceholder('请输入6位以上密码').fill(SECOND)
-  await mine.shown().getByPlaceholder('请再次输入密码').fill(SECOND)
+  await mine.shown().getByPlaceholder('请输入6位以上密码').fill(NEW_PASSWORD)
+  await mine.shown().getByPlaceholder('请再次输入密码').fill(NEW_PASSWORD)
   await mine.tap('确定')
   await mine.answer('去找回')
-  await hearOfReturn(mine)
-  await signInAgain(mine, mobile, SECOND)
+  await confirmAccountIsBack(mine)
+  await signInAgain(mine, mobile, NEW_PASSWORD)
 })
 
 const FIRM = '竹月书屋'
@@ -323,7 +319,7 @@ test.each([
       await toTab(mine, '工作台', WORKBENCH)
     },
   ],
-])('a user who is taken on while he looks at the workbench finds his firm there: %s %s', async (mobile, _, looks) => {
+])('user %s is taken on while he looks at the workbench, %s, and finds his firm there', async (mobile, _, looks) => {
   const { mine } = office
   await register(mine, mobile, 'my-secret')
   await toTab(mine, '工作台', WORKBENCH)

@@ -1,16 +1,15 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
-import { desk, phone } from './browser.ts'
+import { pc, phone } from './browser.ts'
 import { pauseToRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys, useSheet } from './sheets.ts'
 
-/** Hours of work in sheets and forms: the server has exactly what was entered. */
 const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
-/** The tests date their goods from over an hour ago on: lists show goods that are sold meanwhile before them. */
+/** Goods get dates an hour ago, later in each test: lists then show the goods of the current test first. */
 const began = Date.now() - 4e6
 
 const { cell, expectCell } = useSheet(office)
@@ -21,15 +20,14 @@ const copy = (lines: unknown[][]) =>
     lines.map((line) => line.join('\t')).join('\r\n'),
   )
 
-/** From now on the boss works at a PC. */
-async function sitDown() {
+async function moveToPC() {
   await office.mine.close()
-  office.mine = await office.boss.phone(desk)
+  office.mine = await office.boss.phone(pc)
   await office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
 }
 
-test('a list of customers is pasted from another program; keys that answer a message change none of it', async () => {
-  await sitDown()
+test('a user pastes customers from another program; keys that answer a message change none of them', async () => {
+  await moveToPC()
   const { boss, mine } = office
   const customers = Array.from({ length: 120 }, (_, n) => ({
     nickname: `客户${n}`,
@@ -86,8 +84,8 @@ test('a list of customers is pasted from another program; keys that answer a mes
   expect(await boss.find('T_groupBook', { gid, nickname: { $regex: '新客户' } })).toHaveLength(2)
 })
 
-test('prices are typed downwards, and a copied value fills as many cells as are marked', async () => {
-  await sitDown()
+test('a user types prices row by row, and pastes one value into all marked cells', async () => {
+  await moveToPC()
   const { boss, mine } = office
   const names = Array.from({ length: 12 }, (_, n) => `纸盒${n}`)
   const contentObj = names.map((name, n) => ({
@@ -135,8 +133,8 @@ test('prices are typed downwards, and a copied value fills as many cells as are 
   expect(mine.errors).toEqual([])
 })
 
-test('after eighty random edits the books hold the same as a copy on paper', async () => {
-  await sitDown()
+test('after eighty random edits the server has stored exactly what the user entered', async () => {
+  await moveToPC()
   const { boss, mine } = office
   const fields = ['name', 'brand', 'size', 'height', 'color', 'unit', 'buyPrice', 'unitPrice']
   let paper = Array.from({ length: 10 }, (_, n) => [`茶杯${n}`, '素', '1*1', '250', '白', '只', '1', '2'])
@@ -177,7 +175,7 @@ test('after eighty random edits the books hold the same as a copy on paper', asy
       y++
     },
     async () => {
-      // dictated words have no keys
+      // dictated words come without keys
       const text = `${any(900) + 1}.5`
       write(text)
       await mine.page.keyboard.insertText(text)
@@ -223,7 +221,7 @@ test('after eighty random edits the books hold the same as a copy on paper', asy
   expect(mine.errors).toEqual([])
 })
 
-test('sixty articles are counted with nothing but the keyboard of a phone', async () => {
+test('a user counts sixty articles with nothing but the keyboard of his phone', async () => {
   const { boss, mine } = office
   const goods = Array.from({ length: 60 }, (_, n) => ({ name: `电器${n}`, brand: '样品', existCount: n, buyPrice: 5 }))
   const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: began + 2e6 - n }))
@@ -249,8 +247,8 @@ test('sixty articles are counted with nothing but the keyboard of a phone', asyn
   expect(mine.errors).toEqual([])
 })
 
-test('a date is typed as it is shown, and its wheels are turned and dragged by the mouse', async () => {
-  await sitDown()
+test('a user at a PC types a date, and turns its wheels with the mouse', async () => {
+  await moveToPC()
   const { page, open, field } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?id=${gid}&back=1`)
   const start = field('startDate').getByRole('button', { name: /^开始时间/ })
@@ -281,10 +279,10 @@ test('a date is typed as it is shown, and its wheels are turned and dragged by t
   await office.mine.says('没有30，改为28')
 })
 
-test('a month of deliveries is booked, corrected and settled with mouse and keys only', async () => {
+test('a user at a PC books, corrects and settles a month of deliveries', async () => {
   const { boss } = office
   await office.mine.close()
-  const mine = (office.mine = await phone(office.server.address, '', undefined, desk))
+  const mine = (office.mine = await phone(office.server.address, '', undefined, pc))
   const { page, shown, button, card, field, route } = mine
   const customers = ['木棉文具', '云朵烘焙', '橙子玩具']
   for (const nickname of customers) await boss.store('T_groupBook', { nickname, groupCode: nickname })

@@ -7,12 +7,9 @@ import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
-/**
- * Features of Chromium that are switched off. The first line is ours: the hidden address bar would load pages of its
- * own for each phone, which takes as long as ours, and without the check of local networks a page that is left may
- * still ask this machine for its icon. The other lines repeat Playwright's own list, which a second one replaces.
- */
+/** Chromium's features that are switched off. The list replaces Playwright's, which all lines but the first repeat. */
 const needless = [
+  // the hidden address bar would load pages of its own, and the network check stop pages that ask for their icon
   'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
   'AvoidCorsURLLoaderRestartOnRedirect,AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,PaintHolding',
   'HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,ThirdPartyStoragePartitioning,SuppressFullscreenFromUnfocusedView',
@@ -38,7 +35,7 @@ export async function launch() {
 
 let own = ''
 
-/** All files share one browser, and with it its clipboard: a file that copies and pastes takes one of its own. */
+/** Starts a browser for this file: all others share one browser, and with it one clipboard. */
 export async function ownBrowser() {
   const browser = await launch()
   own = browser.endpoint
@@ -47,7 +44,6 @@ export async function ownBrowser() {
 
 export interface Phone {
   page: Page
-  /** The errors in the console. */
   errors: string[]
   open: (address: string) => Promise<unknown>
   /** The page in front; covered ones stay in the document. */
@@ -58,7 +54,6 @@ export interface Phone {
   tap: (name: string) => Promise<void>
   command: (name: string) => Promise<void>
   field: (id: string) => Locator
-  /** The text box of the field with this id. */
   input: (id: string) => Locator
   /** Taps the button at the foot of the form: "保存", or "确定" where something is handed back. */
   finish: () => Promise<void>
@@ -66,7 +61,7 @@ export interface Phone {
   save: () => Promise<void>
   /** A record of the list, by what it shows. */
   card: (text: string) => Locator
-  /** Waits for words of the app, in a message or a question, that have come since the last tap. */
+  /** Waits until a message or question of the app since the last tap contains this text. */
   says: (text: string) => Promise<void>
   dialog: () => Locator
   answer: (name: string) => Promise<void>
@@ -75,10 +70,9 @@ export interface Phone {
   close: () => Promise<void>
 }
 
-/** All phones that are open, each with the test that has opened it. */
 const phones = new Map<Phone, unknown>()
 
-/** Closes the phones that the test has opened. Of a failed test it keeps pictures: the next run may be green. */
+/** Closes the phones that the test has opened, and keeps pictures of them if it has failed. */
 export async function endPhones() {
   const test = TestRunner.getCurrentTest()
   if (test?.result?.state === 'fail') await keepPictures(test.name)
@@ -93,16 +87,15 @@ async function keepPictures(name: string) {
   }
 }
 
-const glass = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true }
-/** A PC: a mouse, a keyboard, and no touch screen. */
-export const desk = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1, isMobile: false, hasTouch: false }
+const touchScreen = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true }
+export const pc = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1, isMobile: false, hasTouch: false }
 
-/** A phone, or a `desk`, with nothing stored on it but a sign-in, if one is given. */
+/** Opens a new phone, or a `pc`. Without a token its user is not signed in. */
 export async function phone(
   address: string,
   token = '',
   endpoint = own || inject('browser'),
-  device = glass,
+  device = touchScreen,
 ): Promise<Phone> {
   const browser = await chromium.connect(endpoint)
   const context = await browser.newContext({
@@ -111,13 +104,13 @@ export async function phone(
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   })
-  await context.addInitScript(listen)
+  await context.addInitScript(noteMessages)
   const page = await context.newPage()
   page.setDefaultTimeout(PATIENCE)
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
-  if (token) await page.addInitScript(keep, JSON.stringify(token))
+  if (token) await page.addInitScript(storeToken, JSON.stringify(token))
 
   const shown = () => page.locator('.page:visible')
   const button = (name: string) => shown().getByRole('button', { name, exact: true })
@@ -171,8 +164,8 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page, and keeps messages that close before a test looks: `said()` has those since the last tap. */
-function listen() {
+/** Runs in the page. `said()` returns the messages since the last tap, also those that have closed since. */
+function noteMessages() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>
       style.display === 'none' ? [] : textContent,
@@ -192,11 +185,11 @@ function listen() {
 }
 
 /** Runs in each page before the app starts, and signs the user in. A blank page has no storage. */
-function keep(token: string) {
+function storeToken(token: string) {
   if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
 }
 
-/** Holds back the requests to an address that contain these words. Resolves the function that lets them go. */
+/** Holds back the requests to an address that contain these words. Resolves a function that sends them. */
 export async function holdRequests(page: Page, address: string, words = /^/) {
   let go = () => {}
   const free = new Promise<void>((resolve) => (go = resolve))
@@ -207,7 +200,7 @@ export async function holdRequests(page: Page, address: string, words = /^/) {
   return go
 }
 
-/** Requests to an address that contain these words arrive, but their answers get lost. Resolves what ends this. */
+/** Requests that contain these words arrive, but their answers get lost. Resolves a function that ends this. */
 export async function loseAnswers(page: Page, address: string, words = /^/) {
   let isWeak = true
   await page.route(address, async (route) => {
@@ -219,6 +212,6 @@ export async function loseAnswers(page: Page, address: string, words = /^/) {
   return () => void (isWeak = false)
 }
 
-/** Resolves when the page has drawn what it knows by now. */
+/** Resolves when the page has drawn all that it has received so far. */
 export const nextFrames = (page: Page) =>
   page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))')

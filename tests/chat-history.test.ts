@@ -6,7 +6,7 @@ import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
 
-/** A new chat of the clerk's with so many messages. Resolves its address. */
+/** Gives the clerk a chat with so many messages, and resolves its address. */
 async function longChat(count: number, textOf = (n: number) => `第${n}句`, nickname_fid = '') {
   const item = (n: number) => ({ hasBeenSentId: `said${n}`, content: textOf(n), contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: count }, (_, n) => item(n))
@@ -19,7 +19,7 @@ const scroller = ({ shown }: Phone) => shown().locator('.page-scroll')
 const fromEnd = (phone: Phone) =>
   scroller(phone).evaluate((page) => page.scrollHeight - page.scrollTop - page.clientHeight)
 
-/** Requests for older messages get lost, until `end` is called; `lost` counts them. */
+/** Requests for older messages get lost until the test calls `end`; `lost` counts them. */
 async function loseOlder({ page }: Phone) {
   let lost = 0
   await page.route('**/fn/ZSGC', (route) => {

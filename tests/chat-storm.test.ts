@@ -21,7 +21,7 @@ beforeAll(async () => {
   return () => Promise.all(phones.map((phone) => phone.close()))
 })
 
-/** The same numbers between 0 and 1 for the same seed. */
+/** Random numbers between 0 and 1, the same ones for the same seed. */
 function chance(seed: number) {
   let state = seed
   return () => {
@@ -32,7 +32,6 @@ function chance(seed: number) {
   }
 }
 
-/** Some requests get lost, some answers, and some meet a server in trouble. */
 function disturb(next: () => number) {
   return async (route: Route) => {
     const luck = next()
@@ -44,11 +43,9 @@ function disturb(next: () => number) {
   }
 }
 
-/**
- * Restarts the app until it opens: without a server neither it nor its first page loads. The browser's own error page
- * may come late, and look like the answer to the next try.
- */
+/** Restarts the app until it opens: the server may be away at that moment. */
 async function openAgain({ page, shown }: Phone) {
+  // without a server the browser may show its own error page
   const isThere = () =>
     page.reload().then(
       () => page.url().startsWith('http'),
@@ -63,8 +60,7 @@ async function openAgain({ page, shown }: Phone) {
   await expect.poll(isOpen, { interval: 300 }).toBe(true)
 }
 
-/** Scrolls up, which loads older messages, and resolves all that are shown by now. */
-async function readBack(phone: Phone): Promise<string[]> {
+async function scrollUpAndRead(phone: Phone): Promise<string[]> {
   await phone
     .shown()
     .locator('.page-scroll')
@@ -95,7 +91,7 @@ test('despite lost requests, closed apps and a killed server each message arrive
   await restarted
   for (const [at, phone] of phones.entries()) {
     const mine = texts(names[at]!).map((text) => `> ${text}`)
-    await expect.poll(async () => ownMessages(await readBack(phone)), CALM).toEqual(mine)
-    await expect.poll(async () => othersMessages(await readBack(phone)), CALM).toEqual(texts(names[1 - at]!))
+    await expect.poll(async () => ownMessages(await scrollUpAndRead(phone)), CALM).toEqual(mine)
+    await expect.poll(async () => othersMessages(await scrollUpAndRead(phone)), CALM).toEqual(texts(names[1 - at]!))
   }
 })

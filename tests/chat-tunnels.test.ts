@@ -48,7 +48,7 @@ beforeAll(async () => {
   return () => Promise.all(talkers.map(({ phone }) => phone.close()))
 })
 
-/** Every third request arrives, and no answer does. Resolves the function that brings the network back. */
+/** Only every third request arrives, and no answer. Resolves a function that brings the network back. */
 async function enterTunnel({ page }: Phone) {
   let count = 0
   const lose = async (route: Route) => {
@@ -69,7 +69,7 @@ async function sendPhotos(phone: Phone, names: string[]) {
   await phone.tap('打字')
 }
 
-test('texts, photos and voice messages of a week full of tunnels all arrive', async () => {
+test('texts, photos and voice messages all arrive although their senders pass a tunnel every day', async () => {
   const week = async ({ phone, tapped }: Talker, at: number) => {
     for (let day = 1; day <= DAYS; day++) {
       await sendText(phone, `第${day}天`)

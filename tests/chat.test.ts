@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { FILES } from '#model/files.ts'
-import type { Doc } from '#model/request.ts'
 import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
 import {
@@ -37,13 +36,12 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([boss, clerk, tablet].map((phone) => phone?.close())))
 
-/** The clerk changes how he stands to the boss, on a third device. */
-const change = (contentObj: Doc) =>
-  office.clerk.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: theirs }, contentObj })
+const setStateOfBoss = (state: number) =>
+  office.clerk.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: theirs }, contentObj: { state } })
 
 const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
 
-/** Runs in the page: how a browser refuses the microphone, by the name of its error. */
+/** Runs in the page. Browsers refuse the microphone with an error of this name. */
 const refuse = (name: string) => () => Promise.reject(Object.assign(new Error(), { name }))
 
 beforeEach(async () => {
@@ -352,10 +350,10 @@ test('enlarging the page to twice its size also enlarges the messages', async ()
 })
 
 test('messages of a blocked friend do not arrive', async () => {
-  await change({ state: 4 })
+  await setStateOfBoss(4)
   await sendText(boss, '听得到吗')
   await expect.poll(async () => (await messagesOn(boss)).at(-1)).toBe('> 听得到吗')
-  await change({ state: 1 })
+  await setStateOfBoss(1)
   await sendText(boss, '现在呢')
   await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('现在呢')
   expect(await messagesOn(clerk)).not.toContain('听得到吗')

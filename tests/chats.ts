@@ -21,7 +21,6 @@ export async function sendPictures({ page, tap }: Phone, files: Files) {
   await chooseFiles(page, () => tap('照片'), files)
 }
 
-/** Records for a moment, sends it, and returns to the keyboard. */
 export async function sendVoice(phone: Phone) {
   const { page, tap } = phone
   await startRecording(phone)

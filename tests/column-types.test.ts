@@ -1,14 +1,11 @@
-/**
- * One record with a field of every type: filled by real touches, stored as it should be, and opened again as it was. The
- * phone is slow, and its user taps twice on all that opens or closes something.
- */
+/** On a slow phone a user fills a field of every type by touch, and taps twice on all that opens or closes. */
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { choices, col, field } from '#app/words/columns.ts'
 import position from '#app/pages/tabbar/tabbar-5/group/personnel/position/data.ts'
 import type { Column } from '#model/table.ts'
-import { compose, slowDown, tapTwice, thrown } from './hands.ts'
+import { compose, slowDown, tapTwice, throwWheel } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useSheet } from './sheets.ts'
 
@@ -19,7 +16,7 @@ const shown = () => office.mine.shown()
 const sheet = () => office.mine.page.locator('.van-popup:visible')
 const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
 
-/** So many milliseconds after a tap comes the second one: each double tap takes the next of these times. */
+/** Milliseconds between the two taps of a double tap: each double tap takes the next of these times. */
 const APART = [150, 600, 900]
 let times = 0
 const twice = (target: Locator) => tapTwice(target, APART[times++ % APART.length])
@@ -46,17 +43,16 @@ async function confirm(name = '确认') {
 }
 async function pickDate(on: Locator) {
   await twice(on.locator('.pick-line'))
-  const month = await thrown(sheet().locator('.van-picker-column').nth(1), 100)
+  const month = await throwWheel(sheet().locator('.van-picker-column').nth(1), 100)
   await confirm()
   return `-${month}-`
 }
 
-/** How a user fills a field of one type, and what is stored then. */
 interface Filling {
-  /** The form's own column of this type; the others are added to the form. */
+  /** The form's own column of this type. Without one, `open` adds a column to the form. */
   id?: string
   more?: Partial<Column>
-  /** Resolves the text that the field must show now, where only the filling decides on it, as with a thrown wheel. */
+  /** Resolves the text that the field must show then, if it depends on the touch, as with a wheel. */
   fill: (on: Locator) => Promise<string | void>
   stored: unknown
 }
@@ -125,7 +121,7 @@ const fillings: Record<string, Filling> = {
   },
 }
 
-/** These have tests of their own: pictures and files in the resume's form, lines in that of a delivery. */
+/** fields.test.ts fills pictures and files, vouchers.test.ts the lines of a delivery. */
 const elsewhere = ['cardArray', 'cardObj', 'file', 'image']
 
 const idOf = (kind: string) => fillings[kind]!.id ?? `a_${kind}`
@@ -136,7 +132,7 @@ const columns = added.map((kind) => col(idOf(kind), kind, kind, fillings[kind]!.
 const storedIn = (kinds: string[]) =>
   expect.objectContaining(Object.fromEntries(kinds.map((kind) => [idOf(kind), fillings[kind]!.stored])))
 
-/** Opens the form and gives it the columns that its table has not: no table has a field of every type. */
+/** Opens the form and adds the missing columns: no table has a field of every type. */
 async function open(option: string) {
   await office.mine.page.goto('/')
   await office.mine.open(`${GROUP}/personnel/position/Edit?${option}&back=1`)
@@ -153,8 +149,7 @@ async function open(option: string) {
   }, columns)
 }
 
-/** All that can be read in a field, whatever its control is. */
-const read = (kind: string) =>
+const textsOf = (kind: string) =>
   on(kind).evaluate((field) => [
     field.textContent,
     ...[...field.querySelectorAll('input, textarea')].map((one) => (one as HTMLInputElement).value),
@@ -162,11 +157,11 @@ const read = (kind: string) =>
   ])
 const readAll = async () => {
   const texts: Record<string, unknown> = {}
-  for (const kind of Object.keys(fillings)) texts[kind] = await read(kind)
+  for (const kind of Object.keys(fillings)) texts[kind] = await textsOf(kind)
   return texts
 }
 
-test('a field of every type is filled by touch, and opens again as it was', async () => {
+test('a user fills a field of every type by touch, and finds the record as he left it', async () => {
   expect([...Object.keys(fillings), ...elsewhere].sort()).toEqual(
     readdirSync('app/fields', { withFileTypes: true })
       .filter((entry) => entry.isDirectory())
@@ -192,7 +187,7 @@ test('a field of every type is filled by touch, and opens again as it was', asyn
   expect(office.mine.errors).toEqual([])
 })
 
-test('a cell of the sheet is filled by the same touches as a field of its type', async () => {
+test('a user fills the cells of a sheet by the same touches as the fields of a form', async () => {
   const { boss, mine } = office
   const all = [...position.tb_options.columns, ...columns]
   await boss.store('Table', { tbname: position.tbname, tb_options: { ...position.tb_options, columns: all } })

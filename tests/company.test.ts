@@ -13,7 +13,7 @@ async function open(address: string) {
 const card = (text: string) => office.mine.shown().locator('.record-card.is-normal', { hasText: text })
 const answer = (name: string) => office.mine.answer(name)
 
-test('open items become one receipt for each customer', async () => {
+test('a user marks open items as paid, and gets one receipt for each customer', async () => {
   const { boss, mine } = office
   const { page, shown } = mine
   await open(`finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
@@ -52,7 +52,7 @@ test('open items become one receipt for each customer', async () => {
   expect(await boss.first('T_outProduct', { names: '手账返单' })).toMatchObject({ used: 1 })
 })
 
-test('open piece work is booked to a worker at once, or opens in a form', async () => {
+test('a user books open piece work to a worker, at once or in a form', async () => {
   const { boss, mine } = office
   await open(`finance/salary/ListWait?waitId=${gid}&back=1`)
   await card('手账本').tap()
@@ -82,7 +82,7 @@ test('open piece work is booked to a worker at once, or opens in a form', async 
   await expect.poll(line).toContain('金额：67.5')
 })
 
-test('a leave request names its writer, also after a reload', async () => {
+test('the form for leave names the worker who opens it, also after a reload', async () => {
   const { clerk } = office
   const { open, page, input } = await clerk.phone()
   await open(`${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`)
@@ -139,7 +139,7 @@ test('a user switches the workbench to his other company, and stays there after 
   await mine.shown().getByText('青木木工坊').waitFor()
 })
 
-test('goods are imported from a spreadsheet, and not again the second time', async () => {
+test('a user imports goods from a spreadsheet; the second time nothing is added', async () => {
   const { page, errors, command, titles, says } = office.mine
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()

@@ -1,4 +1,4 @@
-/** The data with which the tests' servers start: made once for each build and day, and copied for each file. */
+/** The data with which the servers of the tests start. They are made once for each build and day, and then copied. */
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { cp, mkdir, rename, rm } from 'node:fs/promises'
@@ -9,11 +9,9 @@ import { formatDate } from '#model/dates.ts'
 import { start } from './server.ts'
 
 const contents = {
-  /** What a server has after its first start. */
   async bare(folder: string) {
     await (await start(folder)).stop()
   },
-  /** The books of a small workshop over the last weeks. */
   async books(folder: string) {
     await cp(await dataFor('bare'), folder, { recursive: true })
     const { address, stop } = await start(folder)
@@ -23,7 +21,7 @@ const contents = {
   },
 }
 
-/** Resolves the folder with these data. The first file that needs it makes it, and the others wait. */
+/** Resolves the folder with these data. The first file of tests that needs it makes it, and the others wait. */
 export async function dataFor(content: keyof typeof contents): Promise<string> {
   const made = `dist/.data/${formatDate(Date.now(), 'YYYY-MM-DD').data}`
   await mkdir(made, { recursive: true })

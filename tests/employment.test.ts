@@ -9,7 +9,6 @@ import { gid as trial, GROUP, useOffice } from './office.ts'
 const office = useOffice()
 const FIRM = '青木工坊'
 
-/** Ticks rights in the matrix, table by table. */
 async function giveRights({ shown, tap }: Phone, rights: Record<string, string[]>) {
   await shown().getByText('共 0 项...').tap()
   for (const [table, names] of Object.entries(rights)) {

@@ -12,7 +12,7 @@ import { barriers } from './barriers.ts'
 
 const office = useOffice({ books: true })
 
-/** A user who has a record in this table, with the record. If there is none, the boss makes one. */
+/** Finds a user with a record in this table, and the record. If there is none, the boss adds one. */
 async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promise<[Visitor, Doc]> {
   const { boss, clerk } = office
   for (const who of tbname ? [boss, clerk] : []) {
@@ -21,23 +21,22 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
   }
   const first = tb_options?.columns[0]
   if (!tbname || !first) return [boss, {}]
-  // the demo books leave this table empty; into some tables only the server itself writes, and their pages stay empty
+  // the boss may not write into some tables: their pages stay empty
   const _id = await boss.store(tbname, { [first.id]: first.title }).catch(() => undefined)
   return [boss, _id ? { _id } : {}]
 }
 
 interface Visit {
-  /** The end of the address that opens such a page: its form with this record, or its list. */
+  /** What the address needs after the `?` to open this form or list. */
   option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
   shows: string
-  /** The page never gets a title. */
   isUntitled?: boolean
 }
 
 const cards = '.record-card'
 const fields = '.field'
 
-/** By the name of the page's file, for all tables but those below. */
+/** By the name of the page's file. `lineVisits` and `special` have the exceptions. */
 const visits: Record<string, Visit> = {
   List: { option: () => 'id=x', shows: cards },
   Edit: { option: ({ _id }) => `_id=${_id}`, shows: fields },
@@ -57,7 +56,7 @@ const visits: Record<string, Visit> = {
   },
 }
 
-/** Pages for a record's lines: their list needs the record's id, and their form gets a line from the record's form. */
+/** For the lines of records: their list needs the id of the record, and their form gets the line from its form. */
 const lineVisits: Record<string, Visit> = {
   ...visits,
   List: { option: ({ sid }) => `ListSid=${sid}`, shows: cards },

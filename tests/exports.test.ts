@@ -14,7 +14,6 @@ const office = useOffice()
 let delivery: string
 let customer: string
 
-/** Each test has a delivery and a customer of its own. */
 beforeEach(async ({ task }) => {
   const { store } = office.boss
   customer = `客户${task.id}`

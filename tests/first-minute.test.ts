@@ -1,4 +1,3 @@
-/** A new user gets from the app's address to his first delivery by what the screens offer. */
 import { expect, test } from 'vitest'
 import { pauseToRead } from './hands.ts'
 import { useOffice } from './office.ts'
@@ -6,7 +5,7 @@ import { useOffice } from './office.ts'
 const office = useOffice({ signedIn: false })
 const MOBILE = '13700000077'
 
-test('a new user founds a company and books a delivery without being refused anything', async () => {
+test('a new user who follows the buttons founds a company and books a delivery, and nothing is refused', async () => {
   const { page, shown, tap, field, input, finish, dialog, answer, route, titles } = office.mine
   const type = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => expect.poll(route).toContain(end)

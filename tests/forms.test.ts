@@ -12,7 +12,7 @@ const says = (text: string) => office.mine.says(text)
 
 const finish = () => office.mine.finish()
 
-test('a delivery: partner and goods are picked, a line is changed, another removed', async () => {
+test('a user enters a delivery: he picks a customer and goods, changes a line and removes another', async () => {
   const { page, open, shown, button, tap, command, field } = office.mine
   const { store, find, first } = office.boss
   await store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
@@ -53,7 +53,7 @@ test('a delivery: partner and goods are picked, a line is changed, another remov
   expect((await find('T_outDetail', { sid })).map(({ quantity }: any) => Number(quantity)).sort()).toEqual([1, 3])
 })
 
-test('a form makes numbers and codes without loading the readings of all characters', async () => {
+test('a form makes numbers and codes without loading the pinyin of all characters', async () => {
   const { page, open, input } = office.mine
   const loaded: string[] = []
   page.on('request', (request) => void (request.url().includes('/readings-') && loaded.push(request.url())))
@@ -95,7 +95,7 @@ test('a new customer and new goods are added while a delivery is entered', async
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
-test('changing the payer of a receipt names the lines that belong to the old one; a paid delivery is locked', async () => {
+test('a user who changes the payer of a receipt is told which lines are not his; a paid delivery is locked', async () => {
   const { page, open, tap, button, card, route, field } = office.mine
   const { store, find } = office.boss
   const [supplier, other] = ['晨光文具', '听雨茶舍']
@@ -127,7 +127,6 @@ test('changing the payer of a receipt names the lines that belong to the old one
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   expect(await find('T_inMoney', { names: '错账' })).toHaveLength(1)
 
-  // a paid delivery is locked, and says so from the start
   await open(`${GROUP}/production/outProduct/Edit?_id=${sold}&back=1`)
   await field('names').click()
   await says('本条记录已经被使用，不能修改。')
@@ -148,7 +147,7 @@ test('a superior reads a request that waits for him, and approves it', async () 
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
-test('a loan is entered for a worker without an account, by an owner who is not on the staff himself', async () => {
+test('an owner who is not on the staff enters a loan for a worker without an account', async () => {
   const { open, field, card } = office.mine
   const supplier_fid = await office.boss.store('T_staff', { name: '康小寒', jobNum: '2100' })
   await open(`${GROUP}/finance/lendMoney/Edit?id=${gid}&back=1`)
@@ -176,7 +175,7 @@ test('a founder who asks for leave is led to add himself to the staff first', as
   expect(await office.boss.first('T_staff', { name: '管理员' })).toMatchObject(none)
 })
 
-test('on a pay run, fixed pay follows the days worked and the wage of the position', async () => {
+test('a user who enters the days worked on a pay run gets the fixed pay for them', async () => {
   const { open, tap, field, card } = office.mine
   const { store } = office.boss
   const wage_fid = await store('T_wage', { name: '月薪', salary: 3000, minSalary: 1000 })
@@ -201,7 +200,7 @@ test('an unsaved delivery survives the back key and the end of the app', async (
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await field('supplier').click()
   await shown().getByText(customer).first().click()
-  // the name arrived while another page covered the form, and is still shown in full
+  // the form was covered when it got the name, and still shows all of it
   const name = field('supplier').locator('textarea')
   await expect.poll(() => name.evaluate((text: any) => text.clientHeight >= text.scrollHeight)).toBe(true)
   await tap('增加明细')
@@ -244,7 +243,7 @@ test('a line’s page leads back to its form after the phone has ended the app',
   await expect.poll(() => field('names').locator('textarea').inputValue()).toBe('夜班')
 })
 
-test('a form stores what was typed: no defaults in old records, no guesses at numbers', async () => {
+test('a form stores what the user typed: no defaults in old records, no guesses at numbers', async () => {
   const { open, field } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_Product', { name: '木托盘', unitPrice: 2, size: '', unit: '个', nickname: '李' })
@@ -255,7 +254,7 @@ test('a form stores what was typed: no defaults in old records, no guesses at nu
   await field('unitPrice').getByText('请只填数字').waitFor()
   expect(await first('T_Product', { _id })).toEqual(before)
 
-  // key by key: 1,50 on the way is no 1.50
+  // key by key: the form must not read 1,50 as 1.50 before the user has typed 1,500
   await type('unitPrice', '')
   await field('unitPrice').locator('input').pressSequentially('1,500元')
   await type('unit', '')

@@ -76,7 +76,7 @@ test('new messages are counted, also after a new start, until all are marked as 
   await expect.poll(() => tab.textContent()).not.toContain('1')
   await phone.page.reload()
   await phone.card('到货了').waitFor()
-  // the list that the phone has stored is shown first
+  // the phone first shows the list that it has stored
   await expect.poll(() => count.count()).toBe(0)
 })
 

@@ -1,7 +1,4 @@
-/**
- * What people do with a phone and scripts do not: they throw lists and wheels, tap twice when the phone is slow,
- * and leave words half composed. The page gets all of it as real touches of its browser.
- */
+/** Real touches: people throw lists and wheels, tap twice on a slow phone, and leave words half composed. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
 import type { CDPSession, Locator, Page } from 'playwright-core'
@@ -10,13 +7,13 @@ type Place = [x: number, y: number]
 
 const sessions = new WeakMap<Page, Promise<CDPSession>>()
 
-/** The connection by which the browser takes touches and words as from a real phone. */
+/** The connection by which the browser receives touches and words as from a real phone. */
 const glassOf = (page: Page) => {
   if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page))
   return sessions.get(page)!
 }
 
-/** Touches the page without waiting for it, as a finger does. `heard` resolves when the page has taken in all of it. */
+/** Touches the page without waiting for it, as fingers do. `heard` resolves when the page has received all touches. */
 async function fingerOn(page: Page) {
   const glass = await glassOf(page)
   const heard: Promise<unknown>[] = []
@@ -36,7 +33,7 @@ export async function placeOf(target: Locator): Promise<Place> {
   return [x + width / 2, y + height / 2]
 }
 
-/** Taps a place at these times, in milliseconds since the first tap, whatever lies there by then. */
+/** Taps a place at these times, in milliseconds from now, whatever lies there by then. */
 export async function tapAt(page: Page, place: Place, times = [0]) {
   const finger = await fingerOn(page)
   const began = performance.now()
@@ -65,7 +62,7 @@ export async function drag(page: Page, from: Place, to: Place, time = 0) {
   await finger.heard()
 }
 
-/** For `expect.poll`: pulls the page down, and resolves what `read` finds then. A busy browser may ignore one pull. */
+/** For `expect.poll`, since a busy browser may ignore a pull: pulls the page down, and resolves what `read` finds. */
 export const pullAndRead =
   <Read>(page: Page, read: () => Read) =>
   async () => {
@@ -91,7 +88,7 @@ export async function tapBehind(page: Page, row: Locator, name: string) {
   await expect.poll(isTapped).toBe(true)
 }
 
-/** Holds a record until its tools open, which then lie under the finger. */
+/** Holds the finger on a record until its tools open. */
 export async function openTools(page: Page, record: Locator) {
   await record.tap({ trial: true })
   const { x, y } = (await record.boundingBox())!
@@ -104,7 +101,7 @@ export async function openTools(page: Page, record: Locator) {
 /** A user reads what has come before he taps in the same place again: the app ignores a faster tap. */
 export const pauseToRead = () => pause(2500)
 
-/** Throws a list or a wheel up, with a negative `way` down. It runs on by itself. */
+/** Throws a list or a wheel up, or down if `way` is negative. It runs on by itself. */
 export async function flick(target: Locator, way = 120) {
   const { x, y, width, height } = (await target.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]
@@ -119,19 +116,17 @@ export const aimOf = (wheel: Locator) =>
     return list.children[Math.round((height * 2.5 - y!) / height)]!.textContent
   })
 
-/** Throws a wheel, and resolves the value on which it will stop. */
-export async function thrown(wheel: Locator, way: number) {
+export async function throwWheel(wheel: Locator, way: number) {
   await flick(wheel, way)
   return aimOf(wheel)
 }
 
-/** Magnifies the page around a place with two fingers. */
 export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {
   const glass = await glassOf(page)
   await glass.send('Input.synthesizePinchGesture', { x, y, scaleFactor, gestureSourceType: 'touch' })
 }
 
-/** Types as a Chinese keyboard does: letters, then the `word` that is chosen for them. Without one they stay open. */
+/** Types as a Chinese keyboard does: letters, and then the chosen `word`. Without a word the letters stay open. */
 export async function compose(page: Page, letters: string, word = '') {
   const keyboard = await glassOf(page)
   for (let length = 1; length <= letters.length; length++)

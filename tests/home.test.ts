@@ -1,4 +1,3 @@
-/** The home tab shows the sums of the stored records. */
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'

@@ -65,8 +65,7 @@ test('after a part of the pieces is booked to a worker, the next booking begins 
   const bag = await boss.store('T_Product', { name: '提袋', unit: '只', unitPrice: 2, existCount: 5000 })
   const line = { productId: { _id: bag }, name: '提袋', quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
   await boss.save('T_outProduct', { supplier: '云朵烘焙', supplier_fid: 'partner', names: '提袋', detail: [line] })
-  /** Begins piece work on what is left of the line. */
-  const begin = async (left: string) => {
+  const beginWork = async (left: string) => {
     await card('提袋').first().tap()
     await command('确定')
     await field('supplier').click()
@@ -76,13 +75,13 @@ test('after a part of the pieces is booked to a worker, the next booking begins 
     await expect.poll(() => field('quantity').locator('input').inputValue()).toBe(left)
   }
   await open(`${GROUP}/production/work/ListWait?waitId=${gid}&back=1`)
-  await begin('1500')
+  await beginWork('1500')
   await type('quantity', '600')
   await command('确定')
   await tap('保存')
   await says('还差900，仍列为未结')
   await closed()
   await expect.poll(() => card('提袋').first().textContent()).toContain('1500（未结900）')
-  await begin('900')
+  await beginWork('900')
   expect(mine.errors).toEqual([])
 })

@@ -4,7 +4,6 @@ import { barriers } from './barriers.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys } from './sheets.ts'
 
-/** A user who has only a keyboard: nothing here is touched or clicked. */
 const office = useOffice()
 
 const { press, type } = useKeys(office)
@@ -25,7 +24,7 @@ const enter = async (target: Locator) => {
   await press('Enter')
 }
 
-test('a delivery is made', async () => {
+test('a user with only a keyboard enters a delivery', async () => {
   const { page, shown, button, field, route } = office.mine
   const { store, find, first } = office.boss
   await store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
@@ -129,7 +128,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
 
   await reach(button('返回'))
   await page.keyboard.down('Enter')
-  // he keeps the key down: when it repeats, the question must be there, and not only the sign that a page is loading
+  // an earlier repeat of the key would go to the sign that a page is loading
   const question = page.getByRole('dialog', { name: /确定离开吗/ })
   await question.waitFor()
   await page.keyboard.down('Enter')
@@ -141,7 +140,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
   expect(await route()).toContain('staff/Edit')
 })
 
-test('a list is filtered, and a record ticked by the key for menus and deleted', async () => {
+test('a user with only a keyboard filters a list, ticks a record and deletes it', async () => {
   const { page, open, shown, card, button } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '听雨茶舍' })

@@ -38,7 +38,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 }))
 
 const GROUP = 'pages/tabbar/tabbar-5/group'
-/** What customers owe the workshop (`owed`), and what it owes (`owing`): the tables of debts, lines and payments. */
+/** The tables for what customers owe the workshop (`owed`), and for what it owes its suppliers (`owing`). */
 const sides = {
   owed: { items: 'T_outProduct', lines: 'T_outDetail', money: 'T_inMoney', page: `${GROUP}/finance/inMoney` },
   owing: { items: 'T_inProduct', lines: 'T_inDetail', money: 'T_outMoney', page: `${GROUP}/finance/outMoney` },
@@ -63,7 +63,7 @@ interface Job {
 const debts: Debt[] = []
 const jobs: Job[] = []
 const cash = { owed: 0, owing: 0 }
-/** By worker, the selling price of the pieces that he has made. */
+/** For each worker, the selling price of the pieces that he has made. */
 const made: Record<string, number> = {}
 
 let office: Office
@@ -106,8 +106,7 @@ const total = (numbers: number[]) => sum(...numbers)
 /** Jobs with pieces for which no worker has been entered yet. */
 const waiting = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
 
-/** Checks every list, sum and badge of the app against the paper. */
-async function agree() {
+async function checkAgainstPaper() {
   const figures = await loadFigures(home.mainData)
   const tile = (title: string) => total(figures.sums[title] ?? [])
   for (const side of ['owed', 'owing'] as const) {
@@ -152,7 +151,6 @@ async function agree() {
   })
 }
 
-/** Goods are bought or sold; workers have made those that are sold. */
 async function trade(side: Side, partner: string, names: string, quantity: number, unitPrice: number, discount = 0) {
   const amount = quantity * unitPrice
   const line = { productId: { _id: 'bag' }, quantity, unit: '只', unitPrice, amount, remark: names }
@@ -162,10 +160,10 @@ async function trade(side: Side, partner: string, names: string, quantity: numbe
   const due = difference(Math.max(amount, 0), discount)
   debts.push({ side, partner, names, due, paid: 0 })
   if (side === 'owed') jobs.push({ names, pieces: quantity, done: 0, price: unitPrice })
-  await agree()
+  await checkAgainstPaper()
 }
 
-/** A new receipt on which the user has picked a debt: its line begins with what is left. */
+/** Begins a receipt for a debt: its line has the sum that is still due. */
 async function receiptFor({ side, partner, names }: Debt) {
   const fa = pageData(tableAt(sides[side].page))
   await startLoading({ id: office.gid }, fa, `/${sides[side].page}/`)
@@ -176,7 +174,6 @@ async function receiptFor({ side, partner, names }: Debt) {
 
 const known = (names: string) => debts.find((one) => one.names === names)!
 
-/** Pays a debt, or an `amount` of it. */
 async function pay(names: string, amount?: number, discount = 0) {
   const debt = known(names)
   const form = await receiptFor(debt)
@@ -189,7 +186,7 @@ async function pay(names: string, amount?: number, discount = 0) {
   debt.paid = sum(debt.paid, paid)
   cash[debt.side] = sum(cash[debt.side], paid, -discount)
   expect(messages).toEqual(left(debt) ? [`还差${left(debt)}，仍列为未结`] : [])
-  await agree()
+  await checkAgainstPaper()
   return { form, paid, discount }
 }
 
@@ -208,10 +205,10 @@ async function work(name: string, names: string, pieces?: number) {
   await office.save('T_work', form)
   job.done += line.quantity
   made[name] = sum(made[name], line.quantity * job.price)
-  await agree()
+  await checkAgainstPaper()
 }
 
-test('four weeks of instalments, corrections, gifts and shared work', async () => {
+test('after each step of four weeks all lists, sums and badges are right', async () => {
   await trade('owed', '木棉文具', '衣柜', 11, 500)
   await trade('owed', '云朵烘焙', '提袋', 1500, 0.6)
   await trade('owing', '松针纸业', '板材', 20, 130, 0.55)
@@ -235,7 +232,7 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
   known('衣柜').paid += 1500
   cash.owed += 1500
-  await agree()
+  await checkAgainstPaper()
 
   // the user corrects the first instalment, which was 200 less, and deletes a payment that the supplier never got
   later(2)
@@ -243,11 +240,11 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])
   known('衣柜').paid -= 200
   cash.owed -= 200
-  await agree()
+  await checkAgainstPaper()
   await office.remove('T_outMoney', supplier.form.record._id)
   known('板材').paid = 0
   cash.owing = difference(cash.owing, supplier.paid)
-  await agree()
+  await checkAgainstPaper()
 
   // a colleague goes on with the bags, and a third one in the next month
   await work('罗惊蛰', '提袋', 500)
@@ -261,7 +258,7 @@ test('four weeks of instalments, corrections, gifts and shared work', async () =
   const matchObj = { _id: { $in: ids }, gid: office.gid }
   await office.person.ask('T_outDetail', 'XiuGai', { matchObj, contentObj: { noCalculate: 1 } })
   for (const job of jobs) if (['样品', '衣柜'].includes(job.names)) job.isUnpaid = true
-  await agree()
+  await checkAgainstPaper()
 
   // the rest is paid, and some of it let off
   await pay('衣柜', undefined, 200)

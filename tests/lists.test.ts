@@ -7,7 +7,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('departments are searched for, filtered, opened, and deleted by a swipe', async () => {
+test('a user searches, filters and opens departments, and deletes one by a swipe', async () => {
   const { page, errors, open, shown, titles, title, tap } = office.mine
   await open(`${GROUP}/structure/List?id=x&back=1`)
   await expect.poll(titles).toEqual(['董事会', '总经办', '业务部', '财务部', '人事部'])
@@ -98,7 +98,7 @@ test('a long list loads more when it is scrolled, and reloads when it is pulled 
   await expect.poll(pullAndRead(page, titles), { interval: 1000 }).toEqual(['新来的', ...names.slice(0, 22)])
 })
 
-test('sums of a list longer than the count are marked with a plus', async () => {
+test('the sums of a very long list have a plus, since they cover only its first records', async () => {
   const { open, shown } = office.mine
   const loans = Array.from({ length: 1100 }, () => ({ gid, type: '预支工资', amount: 2 }))
   await office.boss.ask({ tbname: 'T_lendMoney', M_action: 'TianJia', contentObj: loans })
@@ -106,7 +106,7 @@ test('sums of a list longer than the count are marked with a plus', async () => 
   await expect.poll(() => shown().locator('.list-sums').textContent()).toBe('共1000条+总额:2000元+')
 })
 
-test('goods are picked with their quantities, up to what is in stock', async () => {
+test('a user picks goods with their quantities, and no more than are in stock', async () => {
   const { page, open, tap, card } = office.mine
   const { store } = office.boss
   const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }

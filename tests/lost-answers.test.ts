@@ -14,10 +14,7 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.dialog()
 
-/**
- * With the next save the network ends: the save still reaches the server, if it `arrives`, but the phone hears nothing
- * any more. Resolves a function that brings the network back; the functions below that call this one pass it on.
- */
+/** After the next save there is no network; the save still `arrives`, or not. Resolves a function that ends this. */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false
@@ -63,7 +60,6 @@ async function begin(address: string) {
   await open(`${GROUP}/${address}=${gid}&back=1`)
 }
 
-/** Saves the form, and its answer gets lost. */
 async function loseAnswer(arrives = true) {
   const leave = await enterLift(arrives)
   await finish()
@@ -174,7 +170,7 @@ test('a stored loan waits for approval although the app ended before the answer 
   expect(await requests()).toHaveLength(1)
 })
 
-test('a delivery is corrected twice while answers get lost, and no colleague is said to have changed it', async () => {
+test('a user who corrects a delivery while answers get lost is not told that a colleague has changed it', async () => {
   await begin('production/outProduct/Edit?id')
   await pickCustomer()
   for (const name of ['春茶', '夏茶']) {
@@ -227,7 +223,7 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** The answer to a save gets lost. After `leave` the form `asks` whether it was stored, and hears it after `answer`. */
+/** Loses the answer to a save. After `leave` the form `asks` whether it was stored; `answer` lets it know. */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)
@@ -336,7 +332,6 @@ test('a late answer to a save does not close the form while its user is picking 
   expect([others, await office.boss.find('T_outDetail', { sid })]).toMatchObject([[], [{ productId: goods }]])
 })
 
-/** Two ways to a new delivery: from the list of deliveries, and from the menu. */
 const doors = {
   list: { address: 'outProduct/List', entry: () => office.mine.button('去添加') },
   menu: { address: 'menu', entry: () => office.mine.shown().getByText('添加商品出库') },
@@ -350,7 +345,7 @@ test.each([
   ['list', 'menu', true],
   ['menu', 'list', false],
 ] as const)(
-  'a delivery from the %s, saved in a network that is slow and then gone, is found again from the %s, and is one; arrived: %j',
+  'a user loses the answer to a new delivery from the %s, finds it again from the %s, and has one; its save arrived: %j',
   async (first, next, arrives) => {
     const { page, tap, route, shown } = office.mine
     const names = `${first}后${next}`

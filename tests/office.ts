@@ -1,7 +1,4 @@
-/**
- * Each file of tests has a server of its own, by `useOffice()`: its tests may delete anything, found companies and kill
- * the server. That takes a second, also with `books: true`, since the data are made once for all files and copied.
- */
+/** Each file of tests has a server of its own: its tests may store and delete anything, and kill the server. */
 import { randomUUID } from 'node:crypto'
 import { cp } from 'node:fs/promises'
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest'
@@ -13,7 +10,7 @@ import type { Saved } from '#model/voucher.ts'
 import { signIn } from '../scripts/demo/session.ts'
 import type { Session } from '../scripts/demo/session.ts'
 import { endPhones, ownBrowser, phone } from './browser.ts'
-import type { desk, Phone } from './browser.ts'
+import type { pc, Phone } from './browser.ts'
 import { dataFor } from './data.ts'
 import { openServer } from './server.ts'
 import type { Server } from './server.ts'
@@ -26,15 +23,14 @@ export const GROUP = '/pages/tabbar/tabbar-5/group'
 export interface Visitor extends Session {
   find: (tbname: string, matchObj: Filter) => Promise<Doc[]>
   first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
-  /** Stores a record of the company, with its own `register_date` if it has one, and resolves its id. */
+  /** Stores a record of the company, and resolves its id. */
   store: (tbname: string, record: Doc) => Promise<string>
   /** Saves a record of the company with its lines, as its form does. */
   save: (tbname: string, record: Doc) => Promise<Saved>
   change: (tbname: string, _id: string, contentObj: Doc) => Promise<unknown>
   remove: (tbname: string, _id: string) => Promise<unknown>
   found: (groupname: string, more?: Doc) => Promise<string>
-  /** A phone, or a `desk`, on which the visitor is signed in. */
-  phone: (device?: typeof desk) => Promise<Phone>
+  phone: (device?: typeof pc) => Promise<Phone>
 }
 
 export async function signInTo(
@@ -62,18 +58,14 @@ export async function signInTo(
 
 export interface Office {
   server: Server
-  /** The company's creator, who may see all of it. */
+  /** The founder of the company, who may see and change everything. */
   boss: Visitor
-  /** One of the staff, where the company has its books. */
   clerk: Visitor
-  /** A phone for each test, the boss's or one without a sign-in. It ends with the test, as all that the test opens. */
+  /** A new phone for each test. The boss is signed in on it, unless `signedIn` is false. */
   mine: Phone
 }
 
-/**
- * With `books` the company has records of every kind, without them only those of a new one. With `clipboard` the file
- * has a browser of its own, whose clipboard no other test changes.
- */
+/** `books` fills the company with records; `clipboard` gives the file a browser, and so a clipboard, of its own. */
 export function useOffice({ books = false, signedIn = true, clipboard = false } = {}): Office {
   const office = {} as Office
   if (clipboard) beforeAll(ownBrowser)

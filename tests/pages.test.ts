@@ -107,7 +107,7 @@ test('after the phone has restarted the app at some page, back leads through the
   await at(`${GROUP}/List`)
 })
 
-test('back leads on from a page that was opened by its address', async () => {
+test('a user can go back from a page that was opened by its address', async () => {
   const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-5/privacy/policyText')
   await shown().getByRole('button', { name: '返回' }).click()
@@ -119,7 +119,7 @@ test('back leads on from a page that was opened by its address', async () => {
   await at('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
-test('the files of a page are fetched once', async () => {
+test('a phone loads the files of a page only once', async () => {
   const { page, open, shown } = office.mine
   const glass = await page.context().newCDPSession(page)
   await glass.send('Network.enable')

@@ -1,7 +1,4 @@
-/**
- * The app as phones pack it: its pages have an origin of their own, and ask a phone that is imitated here for what
- * browsers do not have.
- */
+/** The app as phones pack it. A phone is imitated for what browsers cannot do. */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
@@ -10,10 +7,9 @@ import { readSettings } from '#cloud/settings.ts'
 import { packPages } from '../scripts/phone/pages.ts'
 import { phone } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { sendPictures } from './chats.ts'
+import { addressOfChat, befriend, sendPictures } from './chats.ts'
 import { openTools } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
-import type { Visitor } from './office.ts'
 
 const office = useOffice({ signedIn: false })
 /** The address under which the packed app's pages lie inside an Android phone. */
@@ -22,7 +18,7 @@ const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javas
 const folder = mkdtempSync(join(tmpdir(), 'packed-'))
 let mine: Phone
 
-/** Runs in the page, and stands in for the phone: it notes what the app `asked`, and answers as a phone would. */
+/** Runs in the page, notes what the app `asked` the phone, and answers as a phone would. */
 function imitate() {
   const answers: Record<string, unknown> = {
     'Device.getInfo': { model: 'Office Phone 3' },
@@ -61,7 +57,7 @@ const asked = (name: string): Promise<any[]> =>
 
 const pressBack = () => mine.page.evaluate(() => (window as any).heard['App.backButton']({}))
 
-/** Runs in the page: whether a shown picture can also be drawn on a canvas, as the app does for posters. */
+/** Runs in the page. The app draws pictures on posters, which needs more permission than showing them. */
 async function drawn(shown: Element) {
   const { src } = shown as HTMLImageElement
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
@@ -105,17 +101,14 @@ test('the app asks nothing of the phone before its user agrees', async () => {
 
 test('pictures are exchanged between the phone’s app and the web', async () => {
   const { boss, clerk } = office
-  const befriend = (who: Visitor, { user }: Visitor) =>
-    who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
-  const chat = (_id: string) => `/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=x`
   const [theirs, ours] = [await befriend(boss, clerk), await befriend(clerk, boss)]
   let hasNews = false
   mine.page.on('websocket', (socket) => socket.on('framereceived', () => (hasNews = true)))
   await mine.signIn(readSettings().demo)
   await expect.poll(mine.route).toBe('pages/tabbar/tabbar-1/tabbar-1')
-  await mine.open(chat(ours))
+  await mine.open(addressOfChat(ours))
   const other = await boss.phone()
-  await other.open(chat(theirs))
+  await other.open(addressOfChat(theirs))
   for (const [from, to, count] of [
     [other, mine, 1],
     [mine, other, 2],

@@ -1,4 +1,3 @@
-/** The owner ticks the rights of six positions; the workbench of each shows their tiles, and all of them open. */
 import { expect, test } from 'vitest'
 import { tileTabs } from '#app/words/menus.ts'
 import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
@@ -8,7 +7,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-/** The owner makes a position, ticks its rights, and lets the app add the right to the workbench. Resolves its id. */
+/** The owner ticks the rights of a new position, and agrees that it also gets the right to the workbench. */
 async function makePosition(jobName: string, ticks: Record<string, string>) {
   const { boss, mine } = office
   const { open, shown, tap, page, route } = mine
@@ -23,7 +22,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      // by key: a script scrolls each row to the same place, where the app ignores a tap so soon after the last one
+      // by key: the script scrolls each row to the same place, where the app ignores quick taps
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }
@@ -51,8 +50,7 @@ async function appointFor(names: string) {
   await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
 }
 
-/** Opens each tile of the workbench, and resolves their names. */
-async function tapAll({ page, shown, route }: Phone): Promise<string[]> {
+async function openEachTile({ page, shown, route }: Phone): Promise<string[]> {
   const found = new Set<string>()
   for (const tab of tileTabs) {
     await shown().getByRole('tab', { name: tab, exact: true }).tap()
@@ -92,14 +90,14 @@ test.each<[string, Record<string, string>, string[]]>([
 ])('%s: the workbench shows the tiles of his rights only, and each opens', async (jobName, ticks, tiles) => {
   await appoint(await makePosition(jobName, ticks))
   const his = await openWorkbench()
-  expect(await tapAll(his)).toEqual(tiles.toSorted())
+  expect(await openEachTile(his)).toEqual(tiles.toSorted())
   expect(await his.page.evaluate('said(0)')).not.toContain('权限')
 })
 
 test.each([
   ['应收汇总', 'T_outProduct', 'T_inMoney', '收款'],
   ['应付汇总', 'T_inProduct', 'T_outMoney', '付款'],
-])('a cashier who may only enter money settles what is due from %s', async (tile, goods, money, done) => {
+])('a cashier who may only enter money settles an open item from %s', async (tile, goods, money, done) => {
   const { boss } = office
   const supplier = `云朵${done}`
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
@@ -163,7 +161,7 @@ test('a user who gets another position sees its tiles when he returns to the wor
   await shown().locator('.menu-tile', { hasText: '工单' }).waitFor()
 })
 
-test('the list of one’s own requests links to those of all staff', async () => {
+test('a user who looks at his own requests for leave finds the way to those of all staff', async () => {
   const { boss, mine } = office
   const { page, shown, card, title } = mine
   await boss.store('T_holiday', { supplier: '韩梅', supplier_fid: 'one', cause: '搬家', uid: 'other' })

@@ -1,4 +1,3 @@
-/** A worker with the right to leave requests only looks at his colleagues' records. */
 import { beforeAll, expect, test } from 'vitest'
 import { rights } from '../scripts/demo/rights.ts'
 import { gid, GROUP, useOffice } from './office.ts'
@@ -29,7 +28,7 @@ beforeAll(async () => {
   }
 })
 
-test('he sees only a colleague’s contact data, and all of his own', async () => {
+test('a worker who may only ask for leave sees the contact data of a colleague, and all data of his own', async () => {
   const { page, open, shown, field, card } = await office.clerk.phone()
   const titles = async () => (await shown().locator('.field-title').allTextContents()).join()
   const typed = (id: string) =>
@@ -49,7 +48,7 @@ test('he sees only a colleague’s contact data, and all of his own', async () =
   expect(await typed('payAccount')).toContain('6200')
 })
 
-test('he sees the amount of his own piece work only, and no menu entry for wages or shares', async () => {
+test('a worker who may only ask for leave sees the pay for his own piece work, and no wages of others', async () => {
   const { page, open, shown, field, card } = await office.clerk.phone()
   await page.goto('/')
   await open(`${GROUP}/production/work/List?id=${gid}&back=1`)

@@ -12,7 +12,7 @@ import { testServer } from '#cloud/testing.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: () => {} }))
 
-/** Not compared: tables with rights that their description does not tell, and `22222`, which is never stored. */
+/** Not compared: tables with rights beyond their description, and `22222`, which is never stored. */
 const differ = [...specialCollections, 'T_share', '22222']
 const tables = places
   .map(({ route, data }) => ({ route, data, tbname: data.tbname.trim() }))

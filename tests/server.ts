@@ -5,14 +5,13 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** The system picks no ports from this range for other connections: a restarted server finds its own still free. */
+/** The system gives these ports to no other connection: a restarted server gets its port back. */
 const PORTS = [11_000, 32_000] as const
 
 export interface Server {
   address: string
-  /** Ends it, and starts it anew with the same data. */
   restart: (signal?: NodeJS.Signals) => Promise<void>
-  /** The code last sent to a phone: without a text message service the server prints it. */
+  /** The last code for this phone number: without a service for text messages the server prints the codes. */
   code: (mobile: string) => string | undefined
   close: () => Promise<void>
 }
@@ -38,7 +37,7 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
   return server
 }
 
-/** Resolves once the server says where it listens: without a port, at one that was free. */
+/** Resolves when the server has said at which address it listens. Port 0 stands for any free port. */
 export async function start(folder: string, port = '0') {
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: port, NODE_ENV: '' }
   const server = spawn(process.execPath, ['dist/cloud/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })

@@ -40,7 +40,6 @@ test('typing into a selected cell replaces its text; F2, Enter and a second clic
   await type('2')
   await expectCell(0, count).toBe('2')
   await press('Escape')
-  // a dictated number comes without any key
   await mine.page.evaluate(() => navigator.clipboard.writeText('1200'))
   await press('Control+v')
   await expectCell(0, count).toBe('1200')
@@ -52,7 +51,7 @@ test('typing into a selected cell replaces its text; F2, Enter and a second clic
   expect(mine.errors).toEqual([])
 })
 
-test('cells are selected, cut, pasted, undone and redone by keyboard', async () => {
+test('a user selects, cuts and pastes cells by keyboard, and undoes and redoes it', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
   const filled = await boss.find('T_groupBook', { gid })
@@ -107,7 +106,7 @@ test('cells are selected, cut, pasted, undone and redone by keyboard', async () 
   expect(mine.errors).toEqual([])
 })
 
-test('an input method replaces the text of the cell from the first letter on; columns can be drawn wider', async () => {
+test('a word of an input method replaces the text of its cell; a user draws a column wider', async () => {
   const { mine } = office
   const { page } = mine
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
@@ -131,7 +130,7 @@ test('an input method replaces the text of the cell from the first letter on; co
   expect(mine.errors).toEqual([])
 })
 
-test('dates, choices and partners are typed as they are shown; anything else is refused', async () => {
+test('a user types dates and partners as they are shown; other texts are refused', async () => {
   const { boss, mine } = office
   await boss.store('T_groupBook', { nickname: '松针纸业' })
   await boss.store('T_groupBook', { nickname: '松果茶铺' })
@@ -200,7 +199,7 @@ test('Enter goes on to the next cell, Alt+Enter begins another line in the same'
   expect(mine.errors).toEqual([])
 })
 
-test('twenty articles are pasted from another program, corrected and saved by keyboard', async () => {
+test('a user pastes twenty articles from another program, corrects and saves them by keyboard', async () => {
   const { boss, mine } = office
   const { page } = mine
   await mine.open(`${GROUP}/production/product/List?id=${gid}&back=1`)
@@ -249,7 +248,7 @@ test('twenty articles are pasted from another program, corrected and saved by ke
   expect(await visitor.page.locator('.tool-drawer').getByText('表格').count()).toBe(0)
 })
 
-test('copied staff get new numbers; a row with a taken number is marked, and the others are stored', async () => {
+test('a user who copies staff gets new numbers for them; a row with a taken number is marked, the others are stored', async () => {
   const { boss, mine } = office
   await boss.store('T_staff', { name: '林小雨', jobNum: '1002', state: '1', register_date: Date.now() + 1000 })
   await mine.open(`${GROUP}/personnel/staff/Table?id=${gid}&back=1`)

@@ -35,14 +35,14 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
 
   const rows = mine.shown().locator('.sheet-holder')
   await cell(0, 0).waitFor()
-  // a user scrolls what he sees
+  // a user scrolls only what is drawn already
   await nextFrames(mine.page)
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')
   const place = () => rows.evaluate((element) => element.scrollLeft)
   const before = await place()
   expect(before).toBeGreaterThan(0)
-  // the search has removed the other suggestions
+  // by now only one suggestion is left
   await expect.poll(() => mine.shown().locator('.sheet-items button').count()).toBe(1)
   await mine.tap('松针纸业')
   await expectCell(0, 0).toBe('松针纸业')
@@ -50,13 +50,12 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
   await mine.shown().getByText('股东姓名FID').waitFor({ state: 'attached' })
   expect(await place()).toBe(before)
   await type(0, 5, '300')
-  // saved at once, with the share that is still being computed
+  // he saves while the sheet still computes the share
   await mine.tap('保存')
   const holding = { supplier: '松针纸业', supplier_fid: partner, fund_number: '300', investment_ratio: '1.0000' }
   await expect.poll(holdings).toMatchObject([holding])
   await mine.tap('保存')
 
-  // a colleague's change is not overwritten
   const [{ _id }] = (await holdings()) as [{ _id: string }]
   await boss.change('T_stock', _id, { names: '原始股' })
   await type(0, 6, '20')
@@ -331,7 +330,6 @@ test('sorting, searching and exporting cover the whole table, however little of 
     .toEqual(['礼盒119', ...Array.from({ length: 10 }, (_, n) => `礼盒119${n}`)])
   await mine.shown().getByRole('searchbox').fill('')
 
-  // the user can stop the export while it loads
   const come = await holdRequests(mine.page, '**/fn/ZSGC')
   await mine.command('导出Excel')
   await mine.page.getByText('正在加载全部记录').waitFor()

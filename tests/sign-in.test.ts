@@ -20,7 +20,7 @@ async function endSignIn() {
   await other.close()
 }
 
-test('a user who signs in again goes on where he was; another user finds nothing of it', async () => {
+test('a user who signs in again goes on where he was; another user who signs in finds nothing of it', async () => {
   const { page, open, shown, button, command, signIn } = office.mine
   const asked = page.getByText('请先登陆!!!')
   await open('/pages/tabbar/tabbar-5/login/login')
@@ -63,7 +63,7 @@ test('a slow sign-in does not close the page that its user reads meanwhile', asy
 })
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
-  // a sign-in of its own: it ends on the server, too
+  // a sign-in of its own, since signing out ends it on the server, too
   const mine = await (await signInTo(office.server.address, founder)).phone()
   const { page, open, route, shown } = mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')

@@ -1,4 +1,4 @@
-/** Runs in the page. Names what can be touched there, but is lower than a fingertip. */
+/** Runs in the page. Names the buttons and fields that are lower than a fingertip. */
 export function smallTargets(): string[] {
   // a fingertip needs 44 px; 4 of them may lie under a line or a shadow at the edge
   const least = 40

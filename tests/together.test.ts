@@ -227,7 +227,7 @@ test('a user who gets another position has its rights after he pulls a page down
     .toBe(1)
 })
 
-test('a worker whose position has the right to it asks for leave', async () => {
+test('a worker whose position lets him ask for leave finds the form and sends it', async () => {
   const { boss, clerk, mine } = office
   const position = (await boss.first('T_position', { jobName: '员工', gid }))!
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!

@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core'
 import { shownPlace } from '#app/fields/city/place.ts'
 import { nextFrames } from './browser.ts'
 import { addressOfChat, befriend, messagesOn } from './chats.ts'
-import { aimOf, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, thrown } from './hands.ts'
+import { aimOf, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, throwWheel } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** Real touches, on a phone four times slower than this machine, in a slow network. */
@@ -12,24 +12,23 @@ const office = useOffice({ books: true })
 const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')
 const confirm = () => sheet().getByRole('button', { name: '确认' })
 const wheels = () => sheet().locator('.van-picker-column:visible')
-/** The form in which a worker asks for leave. */
-const leave = `${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`
+const leaveForm = `${GROUP}/personnel/holiday/Edit?guId=${gid}&back=1`
 
-test('a date is the one that the wheels were running to when the user confirmed it', async () => {
+test('a user who confirms a date while its wheels still turn gets the date at which they would stop', async () => {
   const { page, open, field, button } = office.mine
-  await open(leave)
+  await open(leaveForm)
   await button('保存').waitFor()
   await slowDown(page)
   await field('startDate').locator('.pick-line').tap()
   await confirm().tap({ trial: true })
   const year = await aimOf(wheels().nth(0))
-  const month = await thrown(wheels().nth(1), 100)
-  const day = await thrown(wheels().nth(2), -100)
+  const month = await throwWheel(wheels().nth(1), 100)
+  const day = await throwWheel(wheels().nth(2), -100)
   await tapAt(page, await placeOf(confirm()))
   await expect.poll(() => field('startDate').locator('.pick-line').textContent()).toContain(`${year}-${month}-${day}`)
 })
 
-test('a city belongs to the province whose wheel was thrown just before', async () => {
+test('a user who confirms a city while the province still turns gets a city of that province', async () => {
   const { page, open, field, button } = office.mine
   await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
   await button('保存').waitFor()
@@ -37,8 +36,8 @@ test('a city belongs to the province whose wheel was thrown just before', async 
   await field('city').locator('.pick-line').tap()
   await wheels().first().waitFor()
   await confirm().tap({ trial: true })
-  const province = await thrown(wheels().nth(0), 100)
-  const city = await thrown(wheels().nth(1), 60)
+  const province = await throwWheel(wheels().nth(0), 100)
+  const city = await throwWheel(wheels().nth(1), 60)
   await tapAt(page, await placeOf(confirm()))
   await expect.poll(() => field('city').locator('.pick-line').textContent()).toContain(shownPlace(`${province}${city}`))
 })
@@ -48,7 +47,7 @@ const saving = () => office.mine.page.evaluate('said(0)')
 
 const APART = [150, 600, 1400]
 
-test.each(APART)('a double tap that opens a form does not save it: %i ms', async (apart) => {
+test.each(APART)('a double tap (%i ms) that opens a form does not save it', async (apart) => {
   const { page, open, shown, button } = office.mine
   await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
   await button('去添加').waitFor()
@@ -63,7 +62,7 @@ test.each(APART)('a double tap that opens a form does not save it: %i ms', async
   await expect.poll(saving).toContain('正在更新')
 })
 
-test.each(APART)('a double tap that opens the tools uses none of them: %i ms', async (apart) => {
+test.each(APART)('a double tap (%i ms) that opens the tools uses none of them', async (apart) => {
   const { page, open, button } = office.mine
   await open(`${GROUP}/finance/lendMoney/Edit?guId=${gid}&back=1`)
   await button('保存').waitFor()
@@ -74,9 +73,9 @@ test.each(APART)('a double tap that opens the tools uses none of them: %i ms', a
   expect(await saving()).not.toContain('正在更新')
 })
 
-test.each(APART)('a double tap that confirms a date does not empty the field behind it: %i ms', async (apart) => {
+test.each(APART)('a double tap (%i ms) that confirms a date does not empty the field behind it', async (apart) => {
   const { page, open, field, button } = office.mine
-  await open(leave)
+  await open(leaveForm)
   await button('保存').waitFor()
   await field('startDate').locator('.pick-line').tap()
   await confirm().tap({ trial: true })
@@ -100,7 +99,7 @@ test.each(APART)('a double tap that confirms a date does not empty the field beh
 })
 
 // the phone is not slowed down here: the list of customers is there before the second tap
-test.each([300, 600, 900])('a double tap that opens the list of customers picks none of them: %i ms', async (apart) => {
+test.each([300, 600, 900])('a double tap (%i ms) that opens the list of customers picks none', async (apart) => {
   const { page, open, shown, button, field, route } = office.mine
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await button('保存').waitFor()
@@ -161,8 +160,7 @@ test('a user who taps fast in one place is not held up: each tap counts', async 
   await expect.poll(() => shown().locator('.van-stepper input').first().inputValue()).toBe('5')
 })
 
-/** Where a page stands that has come to rest. */
-async function restOf(scroll: Locator) {
+async function placeAtRest(scroll: Locator) {
   let top = -1
   const isAtRest = async () => top === (top = await scroll.evaluate((one) => one.scrollTop))
   await expect.poll(isAtRest, { interval: 100 }).toBe(true)
@@ -191,7 +189,7 @@ test('a page can be scrolled as soon as it is there, and a tap then picks what l
   await tapAt(page, place)
   await shown().locator('.record-card').first().waitFor()
   await drag(page, place, [place[0], place[1] - 150], 80)
-  expect(await restOf(shown().locator('.page-scroll'))).toBeGreaterThan(0)
+  expect(await placeAtRest(shown().locator('.page-scroll'))).toBeGreaterThan(0)
   await tapAt(page, place)
   await expect.poll(route).toMatch(/Edit$/)
 })
@@ -235,7 +233,7 @@ test('a user who has magnified the page can make it smaller again under an open 
     addEventListener('touchmove', note, { capture: true, passive: true })
     Object.assign(window, { taken })
   })
-  await open(leave)
+  await open(leaveForm)
   await button('保存').waitFor()
   await field('startDate').locator('.pick-line').tap()
   await confirm().tap({ trial: true })

@@ -5,7 +5,7 @@ import { useOffice } from './office.ts'
 const office = useOffice({ signedIn: false })
 
 test.each(['**/assets/index-*.js', '**/assets/*.css'])(
-  'the app says that %s fails to load, and tries again until it has it',
+  'a user is told that %s does not load, and the app opens as soon as it does',
   async (part) => {
     const { page, shown } = office.mine
     await page.route(part, (route) => route.abort())

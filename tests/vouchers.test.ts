@@ -1,4 +1,3 @@
-/** Goods come in and go out: what the user enters, and what is in stock after each step. */
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
@@ -10,7 +9,7 @@ const office = useOffice()
 test.each([
   ['outProduct', '客户', [7, 5, 10]],
   ['inProduct', '供应商', [13, 15, 10]],
-])('%s: entered, printed, changed and deleted', async (directory, partner, [entered, changed, deleted]) => {
+])('%s: a user enters, prints, changes and deletes one', async (directory, partner, [entered, changed, deleted]) => {
   const { page, errors, open, shown, tap, command, field, says } = office.mine
   const { store, find } = office.boss
   const name = `纸板 ${directory}`

@@ -16,7 +16,7 @@ const office = useOffice()
 const at = (day: number, hour: number, minute = 0) =>
   lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
 
-/** If this month ends within so many milliseconds, the tests wait for the next one: they settle the month before. */
+/** Milliseconds before the end of a month in which the tests wait: they settle the last month, which would change. */
 const SAFE = 300_000
 
 beforeAll(async () => {
@@ -57,7 +57,7 @@ beforeAll(async () => {
   })
 })
 
-/** Chooses the department, whose staff become the lines. */
+/** Begins a sheet or pay run: the staff of the chosen department become its lines. */
 async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {
   await open(`${GROUP}/${directory}/Edit?id=${gid}&back=1`)
   await field(column).click()
@@ -65,7 +65,7 @@ async function begin({ open, shown, field, card }: Phone, directory: string, col
   await shown().locator('.field-line').first().waitFor()
 }
 
-test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', async () => {
+test('a clerk makes the attendance sheet of a month, then the pay run, and prints it', async () => {
   const phone = await office.clerk.phone()
   const { page, shown, field, command, route } = phone
   const printed: string[] = []
@@ -117,7 +117,7 @@ test('a month becomes a sheet, the sheet a pay run, and the pay run a paper', as
   switchOff()
 })
 
-test('changing the days changes the pay, also later, and for a worker whose wage scheme loads slowly', async () => {
+test('a clerk who changes the days changes the pay, also on a stored run, and while the wage scheme still loads', async () => {
   const [run] = await office.boss.find('T_salary', {})
   for (const [name, phone, days, pay] of [
     // with 250.5 for piece work and a benefit of 100
@@ -207,7 +207,7 @@ test('the home tab shows a worker the pay that he may expect, and what he was pa
   await expect.poll(() => total.textContent()).toBe('6000')
 })
 
-test('a punch that is picked for a sheet brings its person, once', async () => {
+test('a clerk who picks punches of a worker for a sheet gets one line for him', async () => {
   const { page, open, shown, field, card, tap, command } = office.mine
   const lines = shown().locator('.field-line', { hasText: '沈秋分' })
   await open(`${GROUP}/personnel/attendance/Edit?id=${gid}&back=1`)
@@ -227,7 +227,7 @@ test('a punch that is picked for a sheet brings its person, once', async () => {
   await lines.getByText('迟到分钟：7').waitFor()
 })
 
-test('items are added to a wage scheme and taken away again', async () => {
+test('a user adds an item to a wage scheme, and takes it away again', async () => {
   const { page, open, shown, card, tap, button, route } = office.mine
   const { find, first } = office.boss
   const { _id: sid } = (await first('T_wage', { name: '计件岗' }))!

@@ -1,4 +1,3 @@
-/** A working hour in a network in which each request gets lost once, each answer once, and each comes late once. */
 import { expect, test } from 'vitest'
 import type { Page, Request, Route } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
@@ -9,11 +8,11 @@ import { PATIENCE } from './patience.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
-/** Milliseconds by which an answer comes late, and after which a user taps again. */
+/** Milliseconds until a late answer comes, and until a user taps again. */
 const LATE = 1500
 const SOON = 3000
 
-/** What a request asks for, whichever record it is about; a search differs from its list. */
+/** Two requests are of one kind if they differ only in the records that they are about. */
 function kindOf(request: Request): string {
   const path = new URL(request.url()).pathname
   const asked = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
@@ -34,7 +33,7 @@ const troubles: ((route: Route) => Promise<unknown>)[] = [
   },
 ]
 
-/** Each kind of request meets the `troubles` in turn. The page itself always loads: without it there is no app. */
+/** Each kind of request meets the `troubles` in turn: it gets lost, its answer gets lost, its answer comes late. */
 async function weaken(page: Page) {
   const seen = new Map<string, number>()
   await page.route(/\/(fn|files|assets)\//, async (route) => {
@@ -54,7 +53,7 @@ async function until(done: () => Promise<unknown>, step: () => Promise<unknown>)
   const isDone = () => done().catch(() => false)
   let wait = SOON
   const tried = async () => {
-    // what was to be tapped may have gone by then
+    // the button may have gone by then
     page.setDefaultTimeout(wait)
     await step().catch(() => {})
     page.setDefaultTimeout(PATIENCE)

@@ -10,7 +10,6 @@ const office = useOffice()
 
 const PRICE = 10
 const IN_STOCK = 1000
-/** The deliveries of boxes, as a book on paper lists them. */
 interface Delivery {
   customer: string
   names: string
@@ -38,8 +37,7 @@ const openItems = (side: string) => `${GROUP}/finance/${side}/ListNoEnd?NoEndId=
 const card = ({ shown }: Phone, text: string) => shown().locator('.record-card.is-normal', { hasText: text })
 const linesOf = (who: Phone, text: string) => card(who, text).locator('p').allTextContents()
 
-/** Checks the stored records and the clerk's phone against the paper. */
-async function agree(clerk: Phone) {
+async function checkAgainstPaper(clerk: Phone) {
   const { find, first } = office.boss
   const marks = (records: Doc[]) => records.map(({ names, used }) => `${names} ${Number(used) || 0}`).sort()
   const deliveries = await find('T_outProduct', { gid })
@@ -102,7 +100,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
 
   const clerk = await office.clerk.phone()
   for (const one of paper) await deliver(clerk, one)
-  await agree(clerk)
+  await checkAgainstPaper(clerk)
 
   await card(clerk, '木棉文具').tap()
   await pauseToRead()
@@ -110,7 +108,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await clerk.tap('全选')
   await settle(clerk, '收款完成！')
   paid('木棉文具')
-  await agree(clerk)
+  await checkAgainstPaper(clerk)
   const receipt = { supplier: '木棉文具', amount: 99.45, dueAmount: 99.45 }
   expect(await boss.find('T_inMoney', { gid })).toMatchObject([receipt])
 
@@ -130,7 +128,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await card(clerk, '橙子玩具').click({ delay: 700 })
   await settle(clerk, '收款完成！')
   paid('橙子玩具')
-  await agree(clerk)
+  await checkAgainstPaper(clerk)
   expect(await boss.first('T_inMoney', { supplier: '橙子玩具' })).toMatchObject({ amount: 50, dueAmount: 50 })
 
   await clerk.open(`${GROUP}/production/work/ListWait?waitId=${gid}&back=1`)
@@ -143,7 +141,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await clerk.save()
   await expect.poll(() => boss.find('T_work', { gid })).toHaveLength(1)
   for (const one of paper) one.isWorkPaid = true
-  await agree(clerk)
+  await checkAgainstPaper(clerk)
   const pay = total(paper.map(({ quantity }) => Math.max((quantity * PRICE) / 4, 7.5)))
   expect(await boss.first('T_work', { gid })).toMatchObject({ amount: pay, dueAmount: pay })
 
@@ -153,7 +151,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await clerk.answer('确定')
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
-  await agree(clerk)
+  await checkAgainstPaper(clerk)
   // the browser notes the server's question as an error
   expect(clerk.errors).toEqual([expect.stringContaining('409')])
 })
