@@ -3,8 +3,8 @@ import prettier from 'eslint-config-prettier'
 import typescript from 'typescript-eslint'
 import rooms from './scripts/rooms.js'
 
-/** Arrows between the rooms point one way: app → model ← cloud. A bare # would begin a comment in these patterns. */
-const only = (message, ...patterns) => [
+/** Forbids imports: app and cloud know the model, but not each other. In patterns an unescaped # begins a comment. */
+const forbidImports = (message, ...patterns) => [
   'error',
   { patterns: [{ group: patterns.map((one) => one.replace(/^#/, '\\#')), message }] },
 ]
@@ -19,7 +19,7 @@ const described = (regex) => [
   { patterns: [{ regex, message: 'a table description needs only the model and the words for it' }] },
 ]
 
-/** Readers look for a meaning, and a key that stands twice goes unnoticed. */
+/** In `{ ...{ a: 1 }, a: 2 }` readers look for a reason, and miss that `a` stands there twice. */
 const plainLiterals = {
   selector:
     ':matches(ObjectExpression > SpreadElement > ObjectExpression, ArrayExpression > SpreadElement > ArrayExpression)',
@@ -44,11 +44,11 @@ export default typescript.config(
   { files: ['{app,cloud}/**'], plugins: { rooms }, rules: { 'rooms/one-way': 'error' } },
   {
     files: ['model/**'],
-    rules: { 'no-restricted-imports': only('model/ knows neither side', '#app/*', '#cloud/*') },
+    rules: { 'no-restricted-imports': forbidImports('model/ knows neither side', '#app/*', '#cloud/*') },
   },
   {
     files: ['app/**'],
-    rules: { 'no-restricted-imports': only('the app reaches the back end by calls only', '#cloud/*') },
+    rules: { 'no-restricted-imports': forbidImports('the app reaches the back end by calls only', '#cloud/*') },
   },
   { files: ['cloud/**'], rules: { 'no-restricted-imports': ['error', { patterns: [onlyTables] }] } },
   {
@@ -84,7 +84,12 @@ export default typescript.config(
   {
     files: ['app/kit/**'],
     rules: {
-      'no-restricted-imports': only('the kit knows nothing of the business', '#app/*', '!#app/kit/*', '#cloud/*'),
+      'no-restricted-imports': forbidImports(
+        'the kit knows nothing of the business',
+        '#app/*',
+        '!#app/kit/*',
+        '#cloud/*',
+      ),
     },
   },
   {

@@ -11,10 +11,7 @@ import { licences, noteLicences } from './scripts/licences/index.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
 
-/**
- * What most pages share comes in few files, so that a slow network is asked few times: what starts the app, the bar,
- * lists and forms. The first group that takes a module keeps it, with what it needs.
- */
+/** Few files for the code that most pages share: in a slow network each request takes long. The first match counts. */
 const chunks = [
   { name: 'app', tags: ['$initial' as const] },
   { name: 'bar', test: /\/(navbar\.vue|answer\.ts|vant\/es\/(checkbox|composables))/ },
@@ -24,10 +21,9 @@ const chunks = [
   { name: 'readings', test: /\/pinyin-pro\// },
 ]
 
-/** A new build takes the place of the last one when it is complete. */
 const built = process.env.BUILD_FOLDER || 'dist'
 
-/** Phones that get no newer web view any more; `scripts/oldest.test.ts` reads the build as they do. */
+/** Some phones get no newer browser. `scripts/oldest.test.ts` checks that they can read the build. */
 const OLDEST = ['chrome79', 'safari14']
 
 export default defineConfig({
@@ -50,7 +46,7 @@ export default defineConfig({
     client: {
       build: {
         outDir: `${built}/app`,
-        // the charts, which only the pages that draw them load
+        // in KB: the charts are larger than the usual limit, but few pages load them
         chunkSizeWarningLimit: 700,
         target: OLDEST,
         rolldownOptions: { checks: { pluginTimings: false }, output: { codeSplitting: { groups: chunks } } },
