@@ -11,7 +11,7 @@ export const timeOfDays = (days: number) => Math.round(chinaTime(1970, 1) + (day
 /** For each field the headings that its column may have in a file; if a file has several of them, the first counts. */
 export type Titles = Record<string, string[]>
 
-export interface Table {
+interface Table {
   /** The rows below the headings. A value is named by its field, or by its heading when no field has that title. */
   rows: Doc[]
   /** The names of the other sheets that hold something: the user is told that they were not read. */

@@ -26,7 +26,7 @@ export interface SheetState extends ColumnHost {
   tbData: Doc[]
 }
 
-export interface SheetGrid {
+interface SheetGrid {
   options: { columns: Column[]; data: Cells[] }
   put(at: number, rows: Cells[], inserts: boolean): unknown
 }

@@ -4,13 +4,13 @@ import type { PageData } from '#app/common/data/com.ts'
 import { ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-export interface Advances {
+interface Advances {
   words: string
   /** Stored with the settlement: the advances that the user was told of before it. */
   seen: Doc
 }
 
-/** Payments in advance since the last settlement with this partner: no list of debts shows them. */
+/** Before a settlement the user is told what this partner has paid in advance: no list of debts shows it. */
 export async function advancesOf(fa: PageData, supplier_fid: unknown): Promise<Advances> {
   const projectObj = { type: 1, dueAmount: 1, register_date: 1 }
   const matchObj = { supplier_fid, ...ownerOf(fa) }

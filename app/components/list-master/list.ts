@@ -1,4 +1,4 @@
-/** The data of the list component, and what its files ask about it. */
+/** The data of the list component (list-master.vue), and small functions that its files share. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { isChecking } from '#app/components/cards/choosing.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -20,7 +20,7 @@ export const emptyList = () => ({
   outOfSight: [] as Doc[],
   keepsTicks: false,
   shownRequest: undefined as ZuvEvt | undefined,
-  /** The places of the shown rows among all that the request finds: `from` the first, up to before `end`. */
+  /** The shown rows are those from place `from` up to, but without, `end` of all that the request finds. */
   from: 0,
   end: 0,
   total: 1,
@@ -35,8 +35,8 @@ export const emptyList = () => ({
   caption: undefined as string | undefined,
   noData: '空空如也！',
   pressedFriend: undefined as Doc | undefined,
-  maxNum: 1e15, // the user can't choose such a quantity of an article
-  /** The tiles of the workbench are loaded, and then the numbers on them. */
+  maxNum: 1e15, // the quantity that the user enters for an article must be smaller
+  /** `gridShow`: the tiles of the workbench are there; `angleShow`: the numbers on them, too. */
   gridShow: false,
   angleShow: false,
   settingsShow: false,

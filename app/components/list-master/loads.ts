@@ -1,4 +1,4 @@
-/** Everything that makes the list load. The newest load counts; what an older one brings later is dropped. */
+/** Loads rows when a list opens, scrolls, searches or is pulled down. When loads overlap, only the newest counts. */
 import { toRaw } from 'vue'
 import { sum } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
@@ -20,7 +20,7 @@ import { keepChoice } from './selection.ts'
 
 const MOST_ROWS = 500 // that one request brings or counts
 
-/** The first load, by the option in the address of the page. Resolves true when the rows are there. */
+/** The first load, by the option in the address of the page, such as `id`. Resolves true when it is done. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn

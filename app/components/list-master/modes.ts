@@ -24,7 +24,7 @@ import { showTiles } from './tiles.ts'
 
 type Query = Partial<Datar> & { tbname: string }
 
-export interface Mode {
+interface Mode {
   /** The request for the rows, unless the page hands them in. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
   /** Where all rows belong to one record, whose id is in the address: the table of that record. */
@@ -142,7 +142,8 @@ async function strangers({ fa }: List): Promise<Query> {
   return { ...source, matchObj: { ...source.matchObj, ...notPickedYet() }, pageSize: fa.pageSize }
 }
 
-const waiting: Mode = {
+/** Delivered goods whose workers are not fully paid yet. */
+const unpaidWork: Mode = {
   load: openLines,
   due: 'quantity',
   caption: '请选择',
@@ -167,7 +168,7 @@ const modes: Record<string, Mode> = {
     press: tickTotal,
     forbidsDeleting: true,
   },
-  // what is open with one of them
+  // the open records of one partner
   supplierId: {
     load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...ofActiveCompany() }),
     due: 'dueAmount',
@@ -178,8 +179,8 @@ const modes: Record<string, Mode> = {
     forbidsDeleting: true,
     keepsTicks: true,
   },
-  waitId: { ...waiting, tap: tickToBook },
-  WaitNoId: { ...waiting, tap: openRecordOfLine },
+  waitId: { ...unpaidWork, tap: tickToBook },
+  WaitNoId: { ...unpaidWork, tap: openRecordOfLine },
   // the user picks a partner's open records for the lines of a form, or with `SeDetailId` open lines
   SeMainId: {
     load: (_, supplier_fid) =>
@@ -219,7 +220,7 @@ const modes: Record<string, Mode> = {
       list.tbData = menuOf(directoryOf(list.$page.route), routes)
     },
   },
-  group: { load: showTiles },
+  group: { load: showTiles }, // the workbench
   ListArrId: { img3: 'affirm.png', press: pressRights, confirm: setListArr },
 }
 

@@ -1,4 +1,4 @@
-/** The button at the foot that goes on with the chosen rows, by a command that the bar has behind its icons, too. */
+/** Once the user has chosen rows, a button at the foot of the list goes on with them, by a command of the bar. */
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
@@ -18,7 +18,7 @@ export interface Next {
 const CONFIRM = { name: '确定', command: 'affirm.png' }
 const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 
-/** Undefined while no row is chosen. A position may have no rights at all, so there the button always stays. */
+/** Undefined while no row is chosen. For the rights of a position it always stands there: a position may have none. */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
   if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined

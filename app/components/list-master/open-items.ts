@@ -21,7 +21,7 @@ export function itemsBehind(list: List, total: Doc) {
 
     currentTotal,
 
-    /** Shows what is left on the card, without its tick. Resolves the total, or undefined when nothing is left. */
+    /** After a settlement the card shows what is left, or goes. Resolves the total that is left. */
     async updateCard(settled?: Doc[]) {
       const left = settled && settled.length < pageSize ? undefined : await currentTotal()
       const card = list.tbData.find(({ _id }) => _id === total._id)

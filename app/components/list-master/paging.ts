@@ -1,4 +1,4 @@
-/** Fetches rows by their places among all that a request finds. */
+/** Fetches the rows of a list by their places, for example the 20th to the 30th that a request finds. */
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { withArticleAsSold } from '#model/voucher.ts'
 import { loadReferred } from '#app/common/record/referred.ts'

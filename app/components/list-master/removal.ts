@@ -1,4 +1,4 @@
-/** Deletes records from their list, but none that other records need. */
+/** The user deletes records in a list. Those that other records need stay. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'

@@ -55,7 +55,7 @@ const phonesIn = (columns: Column[]) => [
   ...columns.flatMap(({ id, items = [] }) => items.filter(isPhone).map(({ name }) => `${id}.${name}`)),
 ]
 
-/** Typed words search the column by which users call the records, and those after it. */
+/** Typed words search the column with the name of the record, and those after it. */
 export function soughtColumns(fa: PageData): Column[] {
   const columns = columnsOf(fa)
   return columns.slice(
@@ -103,7 +103,7 @@ function asStored(filter: Filter, datar: Datar): Filter {
   return Object.fromEntries(stored)
 }
 
-/** The conditions of the list come last, so that a search finds nothing else. */
+/** The conditions of the list come last, so that no search finds records beyond it. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
   const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
   const { datar } = deepCopy(source ?? own)

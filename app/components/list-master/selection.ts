@@ -15,7 +15,7 @@ function tick(list: List, row: Doc) {
   setIcon(list, 'checkbox')
 }
 
-/** Ticks that were left from an earlier choice go: they must not be deleted or settled with the new one. */
+/** Begins a new choice: ticks of an earlier one must not be deleted or settled with it. */
 export function tickAnew(list: List, row: Doc) {
   if (!isChecking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
   tick(list, row)
@@ -56,7 +56,7 @@ function mark(list: List, row: Doc, on: boolean) {
   else row.check = on ? '1' : '0'
 }
 
-/** Rows that are loaded anew keep their ticks and quantities. While the user picks, so do rows that a search hides. */
+/** Rows keep their ticks and quantities when they load anew; while the user picks, also when a search hides them. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   const followed = followedRows(list)
   const isChosen = (row: Doc) =>

@@ -103,7 +103,7 @@ export async function batchListYes(list: List, fa: PageData, items: Doc[], seen:
   if (record) await tellDone(list, `${nameOf(fa)}完成！${creditsLeftOut(record)}`, record)
 }
 
-/** What one answer of the user settles for a partner: as many open items as a page has. */
+/** So much is settled with a partner each time the user confirms: as many open items as a page has. */
 interface Round {
   open: OpenItems
   record: Doc

@@ -17,6 +17,7 @@ function isSecondTap(row: Doc): boolean {
   return before.row === row && last.at - before.at < TWICE
 }
 
+/** The user has tapped a card. */
 export function toShow(list: List, [, , row]: MainEvent) {
   if (!isSecondTap(row)) tapOf(list)(list, row)
 }

@@ -1,4 +1,4 @@
-/** The cells that the user selects by a touch or a drag, and their texts for the clipboard and for files. */
+/** The user selects cells of a spreadsheet page by touch or drag. Their texts go to the clipboard and into files. */
 import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'

@@ -1,4 +1,4 @@
-/** After the user has changed a cell: checks it, and finds the id of the record that it names. */
+/** The user has changed a cell of a spreadsheet page: checks it, and finds the id of the record that it names. */
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'

@@ -1,4 +1,4 @@
-/** Checks what the user types into cells, by the rules of the form and by those that the column designer has set. */
+/** Checks the cells of a spreadsheet page by the rules of the form and by those that the column designer has set. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -64,7 +64,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   return failures ? failed(failures, '') : passed(told, '1')
 }
 
-/** A page can compute other cells from these. A pasted block counts as one change. */
+/** Lets the page compute other cells from these. A pasted block counts as one change. */
 export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }

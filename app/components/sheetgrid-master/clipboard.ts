@@ -1,4 +1,4 @@
-/** The user copies, cuts and pastes cells. */
+/** The user copies, cuts and pastes cells of a spreadsheet page. */
 import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -34,7 +34,7 @@ export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (isCut) clear(sheet)
 }
 
-/** The copied cell, if it is from this sheet: its value is worth more than its text. */
+/** A cell that the user has copied here: its value is pasted, and not only its text. */
 interface Source {
   row: Cells
   column: Column
@@ -58,7 +58,8 @@ async function fillFrom(sheet: Sheet, text: string) {
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
   // without the records under the paste, its rows would be added as new ones
-  if (start <= grid.end && !(await loadBelow(sheet, start, lines.length))) return void (sheet.isPasteLost = true)
+  if (start <= grid.lastFilledRow && !(await loadBelow(sheet, start, lines.length)))
+    return void (sheet.isPasteLost = true)
   // meanwhile the first row may have moved, and the user may have selected other cells
   const y1 = grid.yOf(first)
   const known = grid.rows(y1).slice(0, lines.length)
@@ -106,7 +107,7 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   const isWhole = ends!.from.y < 0
   // by a tap on its title the user selects a column, but means all its rows only when he pastes a single value
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
-  const times = grid!.rows(y1, isWhole ? grid!.end : y2).length / lines.length
+  const times = grid!.rows(y1, isWhole ? grid!.lastFilledRow : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 

@@ -1,4 +1,4 @@
-/** Puts the selected cells on the clipboard. */
+/** The user copies the selected cells of a spreadsheet page. */
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -24,11 +24,11 @@ export function copiedText({ block, grid }: Sheet) {
 }
 
 export async function copy(sheet: Sheet): Promise<boolean> {
-  const wasOpen = lacksRows(sheet)
+  const hadToLoad = lacksRows(sheet)
   if (!(await loadWholeColumns(sheet))) return false
   const isCopied = await copyText(copiedText(sheet))
   // browsers allow copying only for seconds after a key or a touch, and loading may have taken longer
-  toast(isCopied ? '已复制' : wasOpen ? '全部记录已加载，请再复制一次' : '复制失败！')
+  toast(isCopied ? '已复制' : hadToLoad ? '全部记录已加载，请再复制一次' : '复制失败！')
   return isCopied
 }
 

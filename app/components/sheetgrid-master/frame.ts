@@ -1,4 +1,4 @@
-/** Draws the frame around the selected cells, and scrolls to them. */
+/** Draws the frame around the selected cells of a spreadsheet page, and scrolls to them. */
 import type { Block, Spot } from './grid.ts'
 import { ROW } from './lines.ts'
 import type { Lines } from './lines.ts'

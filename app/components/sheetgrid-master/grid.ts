@@ -1,4 +1,4 @@
-/** The rows and columns of the sheet: sorts, searches and inserts rows, and draws those in sight. */
+/** The table of a spreadsheet page: sorts, searches and inserts rows, and draws those in sight. */
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Column } from '#model/table.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -40,7 +40,7 @@ export class Grid {
   private searchText = ''
   /** While the user searches: the places in `data` of the rows that he sees. */
   private foundPlaces?: number[]
-  /** They stay in sight, whatever the user types into them. */
+  /** These rows stay in sight, whatever the user types into them. */
   private foundRows = new WeakSet<Cells>()
 
   /** `refused` tells which cell of a row was refused at the last save; -1 when it was no single one. */
@@ -116,7 +116,7 @@ export class Grid {
     return this.foundPlaces ? (this.foundPlaces[line] ?? y) : line
   }
 
-  get end(): number {
+  get lastFilledRow(): number {
     const y = this.options.data.findLastIndex((row) => !isBlank(row))
     return this.foundPlaces ? (this.foundPlaces.findLast((one) => one <= y) ?? 0) : Math.max(y, 0)
   }

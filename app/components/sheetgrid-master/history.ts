@@ -1,4 +1,4 @@
-/** Undo and redo, back to the last save. */
+/** The user takes changes in a spreadsheet page back, or does them again, back to the last save. */
 import { markRaw } from 'vue'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Sheet } from './sheet.ts'

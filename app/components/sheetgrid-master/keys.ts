@@ -1,4 +1,4 @@
-/** What keys do in the sheet. The browser handles all others, also in the field of the selected cell. */
+/** What keys do in a spreadsheet page. The browser handles all others, also in the field of the selected cell. */
 import { asksForMenu } from '#app/kit/press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
@@ -7,8 +7,8 @@ import { firstCell, goTo, select } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
 
-/** The field of the selected cell. */
-export interface Bar {
+/** The bar with the field of the selected cell, as far as keys use it. */
+interface Bar {
   /** Opens the field for typing; `anew` replaces its value. */
   edit: (anew?: boolean) => void
   /** The input element, if the cell has a single one. */
@@ -124,7 +124,7 @@ const moves: Record<string, Move> = {
   Home: (sheet, { y }, toEdge) => ({ ...firstCell(sheet), ...(!toEdge && { y }) }),
   End: ({ grid }, { y }, toEdge) => ({
     x: grid!.options.columns.findLastIndex(({ hidden }) => !hidden),
-    y: toEdge ? grid!.end : y,
+    y: toEdge ? grid!.lastFilledRow : y,
   }),
 }
 

@@ -1,4 +1,4 @@
-/** Draws the rows in sight, while the user scrolls. All have one height, so that nothing is measured. */
+/** Draws the rows of a spreadsheet page as they scroll into sight. All have one height, so that nothing is measured. */
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -14,7 +14,7 @@ const GROUP = 4
 const SPARE = 2
 
 /** The rows to show, from the top, each with its place in the data. */
-export interface Content {
+interface Content {
   count: () => number
   at: (place: number) => { row: Cells; y: number; refused?: number }
 }

@@ -1,4 +1,4 @@
-/** The rows that the user may not change or add. */
+/** The rows of a spreadsheet page that the user may not change or add. */
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { PageData } from '#app/common/data/com.ts'

@@ -1,4 +1,4 @@
-/** The items that a cell offers: records of another table, or values that its column has already. */
+/** What a cell of a spreadsheet page offers: records of another table, or values that its column has already. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

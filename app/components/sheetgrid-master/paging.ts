@@ -1,4 +1,4 @@
-/** Loads the records page by page as the user scrolls, in the order that he has chosen, or what he searches for. */
+/** Loads the records of a spreadsheet page as the user scrolls, in the order that he has chosen, or those he seeks. */
 import { markRaw } from 'vue'
 import { firstFreeRow, setRows, stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -72,7 +72,7 @@ async function listMissedRecords(sheet: Sheet) {
 /** Loads until there are `enough` rows from `y` on. Resolves false after a failure, which the user has been told. */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
-  const missing = () => enough - grid!.rows(y, grid!.end).length
+  const missing = () => enough - grid!.rows(y, grid!.lastFilledRow).length
   const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
   for (let known; !isThere() && known !== sheet.pageLoading;) await (known = sheet.pageLoading)
   if (isThere()) return true
@@ -138,7 +138,7 @@ async function loadListed(sheet: Sheet, listed: Listed) {
   }
 }
 
-/** Loads more near the bottom, but not while the user types: new rows would push his one down. */
+/** Loads more near the bottom, but not while the user types: new rows would push his row down. */
 export function loadmore(sheet: Sheet, direction: string) {
   if (direction !== 'bottom' || sheet.failed || sheet.mode !== 'selects') return
   if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)

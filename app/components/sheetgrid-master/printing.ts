@@ -1,4 +1,4 @@
-/** The user prints the sheet, or saves it as a file. */
+/** The user prints a spreadsheet page, or saves it as a file. */
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'

@@ -1,4 +1,4 @@
-/** The user deletes rows of the sheet, or all records of the table. Those that other records need stay. */
+/** The user deletes rows of a spreadsheet page, or all records of its table. Those that other records need stay. */
 import type { Doc } from '#model/request.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
@@ -39,7 +39,7 @@ async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && gone.length === rows.length) toast('删除成功!')
 }
 
-/** Deletes also records that are not loaded. Resolves whether any is gone. */
+/** Also deletes records that are not loaded. Resolves whether any is gone. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false

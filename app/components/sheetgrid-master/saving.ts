@@ -1,4 +1,4 @@
-/** The user saves the sheet: new rows are sent in groups, changed ones singly. A refused row keeps what he typed. */
+/** Saves a spreadsheet page: new rows are sent in groups, changed ones singly. A refused row keeps its typed values. */
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { repeatMessage } from '#model/numbers.ts'

@@ -1,4 +1,4 @@
-/** The user selects cells: the bar below the sheet shows their value, and a double tap asks whether to delete. */
+/** The user selects cells of a spreadsheet page: a bar shows their value, a double tap asks whether to delete. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
@@ -119,7 +119,7 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
   goTo(sheet, { x: right ?? typed[0] ?? ex, y })
-  // while the user types, the sheet loads nothing
+  // rows below are loaded now: while the user types, the sheet loads nothing
   loadmore(sheet, 'bottom')
   return true
 }

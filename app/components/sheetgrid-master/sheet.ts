@@ -1,4 +1,4 @@
-/** The data of the spreadsheet component, and how its files read and write cells. */
+/** The data of the spreadsheet component (sheetgrid-master.vue), and how its files read and write cells. */
 import { markRaw } from 'vue'
 import { now } from '#model/clock.ts'
 import { heads } from '#app/words/heads.ts'

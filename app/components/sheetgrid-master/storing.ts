@@ -1,4 +1,4 @@
-/** Sends the rows of the sheet to the server, and writes its answers into them. */
+/** Sends the rows of a spreadsheet page to the server, and writes its answers into them. */
 import { isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'

@@ -1,4 +1,4 @@
-/** The texts of the sheet. The description of a table can replace them, in `text`. */
+/** The texts of a spreadsheet page. The description of its table can replace them, in `text`. */
 import type { PageData } from '#app/common/data/com.ts'
 
 const texts = {

@@ -1,4 +1,4 @@
-/** The column titles. The user drags their edges to make columns wider. */
+/** The column titles of a spreadsheet page. The user drags their edges to make columns wider. */
 import type { Shown, Widths } from './widths.ts'
 
 export const HEAD = 45 // the height of the titles in pixels

@@ -1,4 +1,4 @@
-/** The user changes cells: he types, chooses, picks, clears, or takes changes back. */
+/** The user changes cells of a spreadsheet page: he types, chooses, picks, clears, or takes changes back. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'

@@ -1,4 +1,4 @@
-/** The records that are not loaded yet: finds their ids by order or by text, and loads their rows. */
+/** Finds records that a spreadsheet page has not loaded yet, by order or by text, and loads them. */
 import { reactive } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

@@ -1,3 +1,4 @@
+/** The widths of the columns in a spreadsheet page. */
 import type { Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
