@@ -1,4 +1,3 @@
-/** A user who saves or deletes a voucher reads what colleagues have entered beside it. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SEEN_ADVANCES } from '#model/advances.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
@@ -39,7 +38,7 @@ const line = (productId: unknown, quantity: number, unitPrice = 1): Doc => ({
 })
 const about = (supplier: string, more: Doc) => ({ supplier, supplier_fid: supplier, ...more })
 
-test('who corrects or deletes a delivery from before a stock-taking reads how that changes the count', async () => {
+test('a user who corrects or deletes a delivery from before a stock-taking reads how that changes the count', async () => {
   const goods = { name: '菜刀31', unit: '把', existCount: 100, gid: office.gid }
   const [_id] = (await insert(world.db, 'T_Product', [goods])).ids as [string]
   const count = (contentObj: Doc) => boss.ask('T_Product', 'XiuGai', { matchObj: { _id, gid: office.gid }, contentObj })
@@ -65,7 +64,7 @@ test('who corrects or deletes a delivery from before a stock-taking reads how th
   expect(await stock()).toBe(100)
 })
 
-test('who enters an invoice that a colleague has entered reads of it', async () => {
+test('a user who enters an invoice that a colleague has entered already reads so', async () => {
   const invoice = (more: Doc = {}) => office.new(about('丁', { names: '五月', dueAmount: 500, detail: [], ...more }))
   const hers = invoice({ nickname: '小满' })
   await office.save(OUT, hers)
@@ -90,7 +89,7 @@ test('who enters an invoice that a colleague has entered reads of it', async () 
 test.each([
   [OUT, 'T_inMoney', '收款'],
   [IN, 'T_outMoney', '付款'],
-])('who settles %s in full reads of an advance that was paid before', async (items, money, title) => {
+])('a user who settles %s in full reads of an advance that was paid before', async (items, money, title) => {
   const partner = `丙 ${money}`
   const pay = (more: Doc) => office.new(about(partner, { ...more }))
   const settle = async (more: Doc = {}) => {
@@ -115,7 +114,7 @@ test.each([
   ])
 })
 
-test('who enters last month’s work reads that it is paid with this month', async () => {
+test('a user who enters last month’s work reads that it is paid with this month', async () => {
   turnClock(chinaTime(2026, 4, 1, 9))
   const work = (up_time: number) =>
     office.new(about('沈秋分', { up_time, type: '自定义', detail: [{ name: '打磨', ...line('', 10) }] }))

@@ -18,7 +18,7 @@ beforeAll(async () => {
 const next = async (tbname: string, field: string, record: Doc = {}, { by = boss, ...more }: Doc = {}) =>
   (await world.post('nextNumber', { tbname, gid, field, record, ...more }, by.token)).body
 
-test('a form is told the next number of its table, its partner or its staff', async () => {
+test('a new form gets the next number of its table, its partner or its staff', async () => {
   const partner = { _id: 'paper', gid, groupCode: 'ABC01' }
   await insert(world.db, 'T_groupBook', [partner])
   expect(await next('T_outProduct', 'outNumber')).toEqual({ number: 'SPCK25061001', isMade: true })

@@ -22,7 +22,7 @@ import { textOf } from './fields.ts'
 import { FreeNumbers, Batch } from './free-numbers.ts'
 import { waitForTurn } from './turn.ts'
 
-export interface NumberedTable {
+interface NumberedTable {
   tbname: string
   title: string
   columns: Column[]

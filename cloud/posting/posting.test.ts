@@ -54,7 +54,7 @@ const reopen = (tbname: string, _id: string) =>
   office.open(tbname, tbname === IN ? 'T_inDetail' : 'T_outDetail', 'T_Product', _id)
 
 describe('a voucher', () => {
-  test('moves stock by what has changed since it was last saved', async () => {
+  test('moves stock when it is saved, and by the difference when it is changed', async () => {
     const paper = await goods(5)
     const form = office.new(voucher(line(paper, 10)))
     const { id } = await office.save(IN, form)
@@ -87,7 +87,7 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
-  test('keeps the time at which goods have moved: lists that pick goods begin with these, and with new ones', async () => {
+  test('puts its goods at the top of the lists from which users pick goods, below new ones', async () => {
     const [first, second, still] = [await goods(9), await goods(9), await goods(9)]
     for (const [minutes, paper] of [second, first].entries()) {
       turnClock(Date.UTC(2025, 0, 15, 8, minutes))
@@ -104,7 +104,7 @@ describe('a voucher', () => {
     expect([all![0]!.name, all![1]!._id]).toEqual(['新品', first._id])
   })
 
-  test('posts the quantity that a line keeps when its form sends none', async () => {
+  test('moves stock by the stored quantity of a line whose form sends none', async () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))
     const { id: sid } = await office.save(IN, form)
@@ -114,7 +114,7 @@ describe('a voucher', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('posts its lines up to the first free one, and the others once that is gone', async () => {
+  test('moves stock by its lines up to the first one without goods, and by the others once that has goods', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
     const { id, messages } = await office.save(IN, form)
@@ -139,7 +139,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('with returned goods on it tells once that its sum leaves them out', async () => {
+  test('tells its user once that its sum leaves out returned goods', async () => {
     const [paper, card] = [await goods(10), await goods(10)]
     const form = office.new(voucher(line(paper, 5), line(card, -2, { amount: -4 })))
     expect((await office.save(OUT, form)).messages).toEqual(['第2项金额小于0，没有计入总额'])
@@ -159,7 +159,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('gives the old goods back, but takes none of the new ones where the line stands behind a free one', async () => {
+  test('gives the old goods back, but takes none of the new ones when the line stands behind one without goods', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -173,7 +173,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('takes no more of counted goods than there are', async () => {
+  test('is refused when it takes more of counted goods than there are', async () => {
     const paper = await goods(3, { isStatistics: '1' })
     await office.save(OUT, office.new(voucher(line(paper, 3))))
     await expect(office.save(OUT, office.new(voucher(line(paper, 1))))).rejects.toThrow('存量不足')
@@ -191,7 +191,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('moves no stock that is written in words, of another company or deleted, and moves the others', async () => {
+  test('moves no stock that is written in words, of deleted goods or of another company, but all others', async () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
     const { messages } = await office.save(IN, form)
@@ -204,7 +204,7 @@ describe('a voucher', () => {
   })
 
   test.each([
-    ['names nobody', () => ({ ...voucher(), supplier_fid: '' }), '操作终止，供应商不存在'],
+    ['names no supplier', () => ({ ...voucher(), supplier_fid: '' }), '操作终止，供应商不存在'],
     [
       'has an incomplete line',
       async () => voucher(line(await goods(), 1, { unitPrice: 0 })),
@@ -285,7 +285,7 @@ describe('a user who may keep vouchers, and not look at goods,', () => {
   })
 })
 
-test('items of a wage scheme can be taken away, lines of a delivery cannot', async () => {
+test('a user can delete stored items of a wage scheme, but no stored lines of a delivery', async () => {
   const items = { detail: [{ productId: 'a' }, { productId: 'b' }] }
   const [wage, out] = [office.new({ name: '计件岗', ...items }), office.new(voucher(line(await goods(), 1)))]
   for (const [tbname, lineTable, { record }, left] of [
@@ -356,7 +356,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
-  test('gives nobody without the right to it a way to change the voucher later, or after a colleague', async () => {
+  test('can’t be corrected by such a user a day later, nor after a colleague has changed the voucher', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
@@ -377,7 +377,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('does not let its user remove a line for which a worker has been paid meanwhile', async () => {
+  test('can’t be corrected by removing a line for which a worker has been paid meanwhile', async () => {
     const form = office.new(voucher(line(await goods(9), 4), line(await goods(9), 1)))
     const { id: sid } = await office.save(OUT, form, true)
     await update(world.db, 'T_outDetail', { sid }, { used: 1 })
@@ -394,7 +394,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
-  test('is followed by what the user has typed since', async () => {
+  test('can be corrected again and again, and stores one voucher', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 4), line(card, 1)))
     const { id } = await office.save(IN, form, true)
@@ -410,7 +410,7 @@ describe('a save whose answer got lost', () => {
   })
 })
 
-describe('a form that was overtaken', () => {
+describe('a form that is out of date', () => {
   test('does not undo what a colleague has saved since', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
@@ -424,7 +424,7 @@ describe('a form that was overtaken', () => {
     expect(await stock(paper)).toEqual([0, 0])
   })
 
-  test('settles and pays nothing twice', async () => {
+  test('settles no debt and pays for no work twice', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const open = await reopen(OUT, sold.id)
     const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
@@ -454,7 +454,7 @@ describe('a form that was overtaken', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // a receipt does not settle a delivery that stands behind a free line: another receipt may settle it
+    // a receipt does not settle a delivery that stands behind a line without one: another receipt may settle it
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())
@@ -468,7 +468,6 @@ describe('a form that was overtaken', () => {
     const work = { ...voucher(line(open.record.detail[0], 4)), supplier_fid: 'worker' }
     const paid = await office.save('T_work', office.new(work))
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录')
-    // who corrects pieces for which a worker was paid is told so once
     const corrected = await reopen(OUT, sold.id)
     corrected.record.detail[0].quantity = 6
     expect((await office.save(OUT, corrected)).messages).toEqual(['第1项已按4计件，请核对记工'])
@@ -480,7 +479,7 @@ describe('a form that was overtaken', () => {
   })
 })
 
-test('who saves a delivery whose customer or goods a colleague has just deleted keeps their names, and reads what that means', async () => {
+test('a delivery whose customer and goods a colleague has just deleted keeps their names, and its user reads so', async () => {
   const { gid } = office
   const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092' }
   const contentObj = { gid, nickname: '昙花纸行' }
@@ -495,7 +494,7 @@ test('who saves a delivery whose customer or goods a colleague has just deleted 
   expect((await office.save(OUT, again)).messages).toEqual([])
 })
 
-test('a line keeps what its article was when it was sold, until it names another one', async () => {
+test('a line keeps the name and size that its article had when it was sold, until it names another one', async () => {
   const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092', height: '80' }
   const matchObj = { _id: paper._id, gid: office.gid }
   const change = (contentObj: Doc) => boss.ask('T_Product', 'XiuGai', { matchObj, contentObj })
@@ -512,7 +511,7 @@ test('a line keeps what its article was when it was sold, until it names another
   expect(await soldOn()).toMatchObject({ name: '纸', size: '' })
 })
 
-test('an article that somebody has written a book into does not stand on each of its lines', async () => {
+test('a line copies no text of a thousand characters from its article', async () => {
   const { gid } = office
   const sell = async (contentObj: Doc, lines: number) => {
     const { id: _id } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid, name: '纸', ...contentObj } })
@@ -523,17 +522,17 @@ test('an article that somebody has written a book into does not stand on each of
   await expect(sell({ existCount: ['9'.repeat(1_000_000)] }, 20)).rejects.toThrow('413')
 })
 
-describe('what is settled', () => {
+describe('a receipt', () => {
   const settles = (id: string, seen: unknown, more: Doc = {}) =>
     voucher({ ...line({ _id: id, dueAmount: seen }, 1, { unit: '笔' }), ...more })
   const sold = async (dueAmount: unknown) => (await office.save(OUT, office.new({ ...voucher(), dueAmount }))).id
 
   test.each([
-    ['to the cent', 100.5, '100.50', {}, undefined],
-    ['for less than is owed', 100, 100, { amount: 90 }, undefined],
-    ['what it was when the list was loaded', 130, 100, {}, '第1项的金额已改为130'],
-    ['without a word of what it was', 100, undefined, {}, '第1项的金额已改为100'],
-    ['for nothing', 100, 100, { amount: 0 }, '第1项内容不完整'],
+    ['settles a debt to the cent', 100.5, '100.50', {}, undefined],
+    ['settles a debt for less than is owed', 100, 100, { amount: 90 }, undefined],
+    ['is refused when the debt has changed since its form was opened', 130, 100, {}, '第1项的金额已改为130'],
+    ['is refused when its form does not say how much the debt was', 100, undefined, {}, '第1项的金额已改为100'],
+    ['is refused when it settles a debt for nothing', 100, 100, { amount: 0 }, '第1项内容不完整'],
   ])('%s', async (_, owed, seen, more, refusal) => {
     const id = await sold(owed)
     const saved = office.save('T_inMoney', office.new(settles(id, seen, more)))
@@ -542,7 +541,7 @@ describe('what is settled', () => {
     expect((await findOne(world.db, OUT, { _id: id }))!.used).toBe(refusal ? undefined : 1)
   })
 
-  test('is there', async () => {
+  test('is refused when the debt was deleted', async () => {
     const id = await sold(100)
     await office.remove(OUT, id)
     await expect(office.save('T_inMoney', office.new(settles(id, 100)))).rejects.toThrow('第1项已被删除')
@@ -551,7 +550,7 @@ describe('what is settled', () => {
   test.each([
     [OUT, 'T_inMoney', '付款方'],
     [IN, 'T_outMoney', '收款方'],
-  ])('of %s is of the partner whom %s names', async (tbname, money, title) => {
+  ])('for %s settles in %s only debts of its own partner', async (tbname, money, title) => {
     const owed = async () => (await office.save(tbname, office.new({ ...voucher(), dueAmount: 100 }))).id
     const foreign = office.new({ ...settles(await owed(), 100), supplier_fid: 'another' })
     await expect(office.save(money, foreign)).rejects.toThrow('操作被取消，第1项属于松针纸业')
@@ -565,7 +564,7 @@ describe('what is settled', () => {
     await office.remove(money, id)
   })
 
-  test('is settled as a whole, also when the form has not loaded all lines', async () => {
+  test('keeps its sum when its form has not loaded all lines', async () => {
     const items = await Promise.all([5000, 600, -20].map(sold))
     const detail = items.map((id, at) => settles(id, [5000, 600, -20][at], { amount: [5000, 600, -20][at] }).detail[0])
     const { id } = await office.save('T_inMoney', office.new({ ...voucher(...detail), discount: 20, dueAmount: 5580 }))
@@ -610,7 +609,7 @@ describe('numbers', () => {
 })
 
 describe('ordinary writes', () => {
-  test('give the next free number where the form has made one that is taken', async () => {
+  test('give the next free number where a colleague got the one on the form', async () => {
     const { gid } = office
     const add = async (tbname: string, record: Doc, generated: string[] = []) => {
       const contentObj = { gid, ...record, ...(generated.length && { form_numbers: generated }) }

@@ -1,4 +1,3 @@
-/** The server asks about likely slips before it stores them, and not again once the user has said yes. */
 import { beforeAll, expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { count, findOne, insert } from '#cloud/store/index.ts'
@@ -39,7 +38,7 @@ const line = (productId: Doc, quantity: unknown, unit: string, unitPrice = 1): D
 
 test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   [
-    'two tons of what is counted in sheets',
+    'two tons of paper that is counted in sheets',
     'T_inProduct',
     () => ({ detail: [line(paper, 5, '张'), line(paper, '2.0', '吨', 6000)] }),
     ['第2项填了2吨，牛皮纸却按张计数：换算请填“入库单位”，否则存量变动2张'],
@@ -51,7 +50,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     ['第1项是1000，未结的只有100：提袋'],
   ],
   [
-    'work on pieces that nobody has counted yet',
+    'work on pieces that are not counted yet',
     'T_work',
     async () => ({ detail: [line((await findOne(world.db, 'T_outDetail', { _id: 'uncounted' }))!, 5, '张')] }),
     [],
@@ -66,7 +65,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     ['第1项是3000，未结的只有300：五月', '优惠额3001大于金额3000，实收额是-1'],
   ],
   [
-    'more given back than was to be',
+    'a refund that is larger than the credit',
     'T_inMoney',
     async () => ({ detail: [line((await findOne(world.db, 'T_outProduct', { _id: 'credit' }))!, 1, '笔', -80)] }),
     ['第1项是-80，未结的只有-50：退货'],
@@ -91,7 +90,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   ],
   ['a payment for nothing', 'T_outMoney', () => ({ detail: [] }), ['没有明细，实付额是0']],
   ['a gift', 'T_outProduct', () => ({ discount: 10, detail: [line(paper, 10, '张')] }), []],
-])('%s', async (_, tbname, voucher, questions) => {
+])('before %s is stored, the user is asked only about what looks like a slip', async (_, tbname, voucher, questions) => {
   const form = office.new({ ...partner, ...(await voucher()) })
   const before = await count(world.db, tbname, {})
   if (questions.length) {
@@ -106,7 +105,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   await office.save(tbname, form)
 })
 
-test('who pays the rest of a debt on the same receipt is asked nothing, to the cent', async () => {
+test('a user who raises a receipt to the whole debt is asked nothing', async () => {
   const [_id] = (await insert(world.db, 'T_outProduct', [{ ...partner, dueAmount: 0.8, gid: office.gid }])).ids as [
     string,
   ]

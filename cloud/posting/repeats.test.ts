@@ -36,7 +36,7 @@ test.each(unique)('%s: of several users who enter the same %s at once, one has i
   await boss.ask(tbname, 'TianJia', { contentObj: { gid: other, [id]: '重名' } })
 })
 
-test('who pastes a list reads all names that are taken, as he has typed them', async () => {
+test('a user who pastes a list reads all names that are taken, as he has typed them', async () => {
   const list = (...names: string[]) => names.map((nickname) => ({ gid, nickname }))
   const add = (...names: string[]) => boss.ask('T_groupBook', 'TianJia', { contentObj: list(...names) })
   await add('木棉', '云朵')

@@ -27,7 +27,7 @@ const open = async (tbname: string, _id: string) => {
 describe.each([
   ['T_outProduct', 'T_inMoney'],
   ['T_inProduct', 'T_outMoney'],
-])('of %s', (items, money) => {
+])('debts of %s, settled in %s', (items, money) => {
   const owed = async (dueAmount: unknown) =>
     (await office.save(items, office.new({ ...partner, names: '五月', dueAmount, detail: [] }))).id
   const line = (item: Doc | undefined, amount: unknown): Doc => ({
@@ -94,7 +94,7 @@ describe.each([
     ['a return, with a receipt of the other sign', -100, 30, -100],
     ['cents', 0.3, 0.1, 0.2],
     ['as text', '100.50', '0.5', 100],
-  ])('%s', async (_, due, amount, left) => {
+  ])('what is left after a part: %s', async (_, due, amount, left) => {
     const id = await owed(due)
     await pay(id, amount)
     expect(await open(items, id)).toEqual([1, left])
@@ -104,14 +104,14 @@ describe.each([
     for (const due of [0, '0', '']) expect(await open(items, await owed(due))).toBeUndefined()
   })
 
-  test('the answer that got lost is given again with what is left', async () => {
+  test('a user who asks for a lost answer reads what is left of the debt', async () => {
     const id = await owed(100)
     const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
     await office.save(money, form, true)
     expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
-  test('in books from before there were rests, a partly paid debt stays settled until its payment is changed', async () => {
+  test('a partly paid debt from before the server kept rests stays settled until its payment is changed', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 40)
     await update(world.db, items, { _id: id }, { rest: null })
@@ -123,7 +123,7 @@ describe.each([
     expect(await open(items, id)).toEqual([1, 50])
   })
 
-  test('the rest follows a line that is changed without its receipt, and nothing that a request says of it', async () => {
+  test('the rest changes with a line that is changed without its receipt, and no request can set it', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 100)
     const [{ _id }] = form.record.detail

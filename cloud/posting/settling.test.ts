@@ -20,7 +20,6 @@ interface Matter {
   due: Due
   vouchers: string
   lineTable: string
-  /** Whether a line raises or lowers the `existCount` of what it settles. */
   sign: 1 | -1
 }
 const matters: Record<string, Matter> = {
@@ -91,7 +90,6 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
     settle,
     settle,
     settle,
-    // the user corrects the amount
     async () => {
       const voucher = oneOf(await stored(vouchers))
       if (!voucher) return

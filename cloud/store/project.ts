@@ -9,7 +9,7 @@ type Choices = Map<string, Choice>
 
 const isExpression = (choice: Choice): choice is Expression => typeof choice === 'object' && 'valueIn' in choice
 
-export interface Projector {
+interface Projector {
   (doc: Doc): Doc
   /** The stored fields that it needs, where these are not all. */
   needs?: string[]

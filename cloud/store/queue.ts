@@ -5,7 +5,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { pauses } from './pauses.ts'
 
-export interface Requester {
+interface Requester {
   who: string
   /** Milliseconds of his longest query or transaction, for which the others had to wait. */
   held: number

@@ -9,7 +9,7 @@ import { Refusal, type Database } from './types.ts'
 /** Colleagues can read the keys in stored records. With the sender's id in front a key works only for him. */
 export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
 
-export interface Claim {
+interface Claim {
   _id: string
   /** No record was stored with the key yet, or it has been deleted. */
   isNew: boolean

@@ -33,7 +33,7 @@ export const any = (conditions: readonly Sql[]) =>
 export const json = (value: unknown): Sql => sql`${toJson(value)}::jsonb`
 
 /** JSON as the database takes it: it refuses NUL characters and halves of surrogate pairs. */
-export function toJson(value: unknown): string {
+function toJson(value: unknown): string {
   const text = JSON.stringify(value ?? null)
   return /\\u(0000|d[89a-f])/i.test(text) ? JSON.stringify(cleaned(JSON.parse(text))) : text
 }

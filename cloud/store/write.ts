@@ -9,7 +9,7 @@ import { showsIn } from './view.ts'
 import { all, combined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
 
-export interface Inserted {
+interface Inserted {
   /** In the order of the records. */
   ids: string[]
   /** How many are new: a form that is sent again gets the id of its first time, and is not stored again. */
