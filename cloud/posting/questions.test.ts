@@ -90,20 +90,23 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   ],
   ['a payment for nothing', 'T_outMoney', () => ({ detail: [] }), ['没有明细，实付额是0']],
   ['a gift', 'T_outProduct', () => ({ discount: 10, detail: [line(paper, 10, '张')] }), []],
-])('before %s is stored, the user is asked only about what looks like a slip', async (_, tbname, voucher, questions) => {
-  const form = office.new({ ...partner, ...(await voucher()) })
-  const before = await count(world.db, tbname, {})
-  if (questions.length) {
-    await expect(office.save(tbname, form)).rejects.toThrow(questions.join('\n'))
-    // a yes to another question does not count
-    await expect(office.save(tbname, form, false, [`${questions[0]}0`])).rejects.toThrow('是否继续？')
-  }
-  expect(await count(world.db, tbname, {})).toBe(before)
-  expect(await office.saveAndAgree(tbname, form)).toEqual(questions)
-  expect(await count(world.db, tbname, {})).toBe(before + 1)
-  form.record.remark = '已核对'
-  await office.save(tbname, form)
-})
+])(
+  'before %s is stored, the user is asked only about what looks like a slip',
+  async (_, tbname, voucher, questions) => {
+    const form = office.new({ ...partner, ...(await voucher()) })
+    const before = await count(world.db, tbname, {})
+    if (questions.length) {
+      await expect(office.save(tbname, form)).rejects.toThrow(questions.join('\n'))
+      // a yes to another question does not count
+      await expect(office.save(tbname, form, false, [`${questions[0]}0`])).rejects.toThrow('是否继续？')
+    }
+    expect(await count(world.db, tbname, {})).toBe(before)
+    expect(await office.saveAndAgree(tbname, form)).toEqual(questions)
+    expect(await count(world.db, tbname, {})).toBe(before + 1)
+    form.record.remark = '已核对'
+    await office.save(tbname, form)
+  },
+)
 
 test('a user who raises a receipt to the whole debt is asked nothing', async () => {
   const [_id] = (await insert(world.db, 'T_outProduct', [{ ...partner, dueAmount: 0.8, gid: office.gid }])).ids as [
