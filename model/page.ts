@@ -38,7 +38,7 @@ export interface SearchSource {
   zuvEvt: ZuvEvt
 }
 
-/** Settings that only the pages of this table read. */
+/** Settings that only the pages of one table read. */
 export type Own<Keys extends string> = Record<Keys, unknown>
 
 export interface PageWords {

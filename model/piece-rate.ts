@@ -1,6 +1,6 @@
 /** Piece work is paid a quarter of the price of the goods, and at least a small sum for each line. */
 import { product, toNumber } from './amount.ts'
-import { leftOf } from './open.ts'
+import { leftOf } from './open-records.ts'
 import { amountsOf } from './record-amounts.ts'
 import type { Doc } from './request.ts'
 

@@ -2,7 +2,7 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { difference, round, sum, toNumber } from '#model/amount.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
-import { leftOf } from '#model/open.ts'
+import { leftOf } from '#model/open-records.ts'
 import type { Datar, ZuvEvt } from '#model/request.ts'
 import pageFiles from 'virtual:page-files'
 import { tableAt } from '#app/tables.ts'

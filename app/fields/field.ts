@@ -46,10 +46,13 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 interface Operations {
   /** Combo boxes only ask now and then, but they `change` the field with every key, so that a save misses none. */
   inputChange: [text: string]
+  /** The next page of candidates for the text. */
   pullInput: [more: [text: string, page: number]]
   /** The user adds a record that he has not found. */
   goToURL: []
+  /** Opens the list from which the user picks one or several records. */
   goToSelect: []
+  /** Opens a page of its own for the entries of a list. */
   goToSelArray: []
   gotoAdd: []
   toDetailEdit: [place: number]

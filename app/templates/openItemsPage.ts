@@ -1,5 +1,5 @@
 import { money } from '#model/amount.ts'
-import { leftOf } from '#model/open.ts'
+import { leftOf } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'

@@ -1,6 +1,6 @@
 /** Asks the user about likely slips, as a zero too many, before his voucher is stored. */
 import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
-import { leftOf } from '#model/open.ts'
+import { leftOf } from '#model/open-records.ts'
 import { areGoods, whichRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

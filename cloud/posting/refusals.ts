@@ -1,6 +1,6 @@
 /** Refuses a voucher where colleagues have changed what its form shows, or where two lines name the same thing. */
 import { plain, toNumber } from '#model/amount.ts'
-import { isOpen, leftOf } from '#model/open.ts'
+import { isOpen, leftOf } from '#model/open-records.ts'
 import { whichRecord, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { OVERTAKEN, type Save } from '#model/voucher.ts'

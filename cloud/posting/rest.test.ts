@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import { OPEN } from '#model/open.ts'
+import { OPEN } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import { findOne, insert, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'

@@ -1,6 +1,6 @@
 /** What is left of debts and jobs, reckoned from all lines that settle or pay them. */
 import { sum } from '#model/amount.ts'
-import { restAfter } from '#model/open.ts'
+import { restAfter } from '#model/open-records.ts'
 import { isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'

@@ -1,7 +1,7 @@
 /** Many users settle, change and delete the same few deliveries at once, while connections break. */
 import { afterEach, expect, test, vi } from 'vitest'
 import { difference, sum } from '#model/amount.ts'
-import { isOpen, leftOf, type Due } from '#model/open.ts'
+import { isOpen, leftOf, type Due } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'

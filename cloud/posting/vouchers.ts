@@ -1,7 +1,7 @@
 /** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Describes what a save of each moves. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
-import type { Due } from '#model/open.ts'
+import type { Due } from '#model/open-records.ts'
 import { hasQuantities, isSign, partnerField, type Sign } from '#model/posting.ts'
 import type { Column, TableData } from '#model/table.ts'
 

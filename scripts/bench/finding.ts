@@ -2,7 +2,7 @@
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'
-import { leftIn, WAITING } from '#model/open.ts'
+import { leftIn, WAITING } from '#model/open-records.ts'
 import type { Datar } from '#model/request.ts'
 import { onBothDatabases } from '../both-databases.ts'
 

@@ -1,6 +1,6 @@
 /** How long a request takes, beside its SQL statement alone: the rest is sign-in, rights and request format. */
 import { Agent, request } from 'node:http'
-import { OPEN } from '#model/open.ts'
+import { OPEN } from '#model/open-records.ts'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { sql, type Database, type Sql } from '#cloud/store/index.ts'

@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { OPEN } from '#model/open.ts'
+import { OPEN } from '#model/open-records.ts'
 import type { Datar } from '#model/request.ts'
 import { ensureCollections, openDatabase, read, sql, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'

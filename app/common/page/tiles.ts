@@ -1,5 +1,5 @@
 /** The tiles of menus and workbenches: which the user may open, and how many items wait behind each. */
-import { WAITING } from '#model/open.ts'
+import { WAITING } from '#model/open-records.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
 import { emit } from '#app/kit/bus.ts'

@@ -1,7 +1,7 @@
 /** The head of a print job: a row of titles, and below it a row of values. */
 import { isNumeric, plain } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
-import { isPartlyBooked } from '#model/open.ts'
+import { isPartlyBooked } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, tableAt } from '#app/tables.ts'

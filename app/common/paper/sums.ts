@@ -1,5 +1,5 @@
 /** Lists of sums, such as what each customer owes. No such row is stored: paper and files get what the cards show. */
-import { restHint } from '#model/open.ts'
+import { restHint } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'

@@ -1,6 +1,6 @@
 /** The lines of a record: their pages on the form, and how a picked record becomes a line. */
 import { difference, fixed, product, toNumber } from '#model/amount.ts'
-import { leftOf } from '#model/open.ts'
+import { leftOf } from '#model/open-records.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import { amountsOf } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'

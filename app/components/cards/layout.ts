@@ -2,7 +2,7 @@
 import { isOnNestedCard } from '#model/cards.ts'
 import { previewOf, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
-import { restHint } from '#model/open.ts'
+import { restHint } from '#model/open-records.ts'
 import { isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'

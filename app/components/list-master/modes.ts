@@ -2,7 +2,7 @@
 import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
-import { leftIn, leftOf, OPEN, WAITING, type Due } from '#model/open.ts'
+import { leftIn, leftOf, OPEN, WAITING, type Due } from '#model/open-records.ts'
 import { everyField } from '#app/words/heads.ts'
 import type { Datar, Doc, Filter } from '#model/request.ts'
 import type { CardSlot, Rights } from '#model/table.ts'

@@ -2,7 +2,7 @@
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
-import { leftOf } from '#model/open.ts'
+import { leftOf } from '#model/open-records.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import { whichRecord, placeOfIncomplete, worthOf } from '#model/posting.ts'
 import { sumOfLines } from '#model/record-amounts.ts'

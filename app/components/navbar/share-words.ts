@@ -1,5 +1,5 @@
 /** What a poster says of the records that it shares. */
-import { isPartlyBooked } from '#model/open.ts'
+import { isPartlyBooked } from '#model/open-records.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'

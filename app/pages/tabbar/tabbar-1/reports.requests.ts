@@ -1,5 +1,5 @@
 /** The requests of the home tab's reports. Months begin at midnight in China. */
-import { dueIn, leftIn, OPEN } from '#model/open.ts'
+import { dueIn, leftIn, OPEN } from '#model/open-records.ts'
 import type { Datar, Filter } from '#model/request.ts'
 import { labelOf, startOfMonth } from './period.calc.ts'
 
