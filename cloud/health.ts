@@ -34,7 +34,7 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
 function watchDisk(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
   let had = true
   function hasRoom() {
-    const has = takesMore(settings)
+    const has = hasFreeSpace(settings)
     if (has !== had)
       log(
         has
@@ -48,7 +48,7 @@ function watchDisk(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
   return { hasRoom, leave: () => clearInterval(timer) }
 }
 
-function takesMore(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
+function hasFreeSpace(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
   try {
     refuseOnFullDisk(settings)
     return true

@@ -3,7 +3,7 @@ import { lineTableAt, places } from '#app/tables.ts'
 import { DAY, now, turnClock } from '#model/clock.ts'
 import { defaultHelp } from '#model/help.ts'
 import { decidersOf, isId } from '#model/rights.ts'
-import { keepAccounts } from '#cloud/start/accounts.ts'
+import { ensureAccounts } from '#cloud/start/accounts.ts'
 import { allCollections } from '#cloud/start/collections.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { createServer } from '#cloud/server.ts'
@@ -710,7 +710,7 @@ test('the trial account keeps nothing that its visitors enter about themselves, 
     await expect(trial(tbname, 'TianJia', { contentObj })).rejects.toThrow('409 体验账号仅供试用，不保存')
     const [before] = (await insert(world.db, tbname, [{ ...contentObj, uid: id }])).ids
     expect((await trial(tbname, 'ChaXun')).data).toEqual([])
-    await keepAccounts(world.db, world.settings)
+    await ensureAccounts(world.db, world.settings)
     expect(await world.stored(tbname, before!)).toBeUndefined()
   }
 })

@@ -5,7 +5,7 @@ import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
 import { veilsOf } from './rules/closed.ts'
 import { companyOf, either, rowsOf, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
-import { visitorsView } from './rules/visit.ts'
+import { viewByLink } from './rules/visit.ts'
 
 const differences = import.meta.glob<Partial<Policy>>(['./*.ts', '!./index.ts', '!./*.test.ts'], {
   eager: true,
@@ -34,7 +34,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const policy = policyOf(tbname)
     const isJoined = tbname !== main
     const ask = { db, match: isJoined ? {} : matchObj, isJoined, network, ...companyOf(matchObj) }
-    const shared = me.share ? await visitorsView(db, me.share, tbname) : undefined
+    const shared = me.share ? await viewByLink(db, me.share, tbname) : undefined
     if (shared) {
       // no record shows a visitor from which network address it was written
       const { shows = () => true, ...open } = (await policy.view?.(ANYBODY, { db, match: {} })) ?? {}

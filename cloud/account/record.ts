@@ -86,14 +86,14 @@ async function restore({ db, datar, settings }: Write) {
   await useProof(db, telphone!, proof)
   const other = await otherHolder(db, telphone!, account._id)
   if (other && isFromSettings(other, settings)) throw new Refusal('该手机号已被注册', 409)
-  if (other && other._id !== replaced) throw new Refusal(whichOf(other), 409, [other._id])
+  if (other && other._id !== replaced) throw new Refusal(warningAbout(other), 409, [other._id])
   if (other) await update(db, ACCOUNTS, { _id: other._id }, closed(other))
   const chosen = password === undefined ? {} : { password: await hashSecret(password) }
   const content = { username, telphone, writeOff_date: '', activate_date: now(), ...chosen }
   return { updated: await update(db, ACCOUNTS, { _id }, content) }
 }
 
-const whichOf = ({ nickname }: Doc) =>
+const warningAbout = ({ nickname }: Doc) =>
   `该手机号已注册了新账号“${nickname}”。恢复原来的账号后，新账号将注销，30天内可以恢复。`
 
 const closed = ({ username, telphone }: Doc) => ({

@@ -17,19 +17,19 @@ const MOST_MESSAGES = 200
 /** Characters of one batch. A longer message comes alone. */
 const LONGEST_BATCH = 500_000
 
-export interface Taken {
+export interface Delivered {
   at: number
   /** How many messages came into his logs. */
   count: number
   isMore: boolean
 }
 
-export async function isWaitingFor(db: Database, uid: string): Promise<boolean> {
+export async function hasWaitingMessages(db: Database, uid: string): Promise<boolean> {
   const [{ waits }] = await db.query<{ waits: boolean }>(sql`select exists (select ${waitingFor(uid)}) as waits`)
   return waits
 }
 
-export async function takeMessages(tx: Database, me: Caller): Promise<Taken> {
+export async function deliverMessages(tx: Database, me: Caller): Promise<Delivered> {
   const { uid } = me
   const at = await lockChats(tx, uid)
   const { messages, isMore } = await oldest(tx, uid)

@@ -1,11 +1,11 @@
 /** The app calls it when it opens a company: tables that are empty get the rows with which every company starts. */
 import type { Call } from '#cloud/call.ts'
-import { refurnish } from '#cloud/start/company.ts'
+import { restoreDefaultRows } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
 export default async function defaultGroupData({ db, me, body }: Call) {
   const gid = String(body.gid)
   if (!me.companies.get(gid)?.belongs) throw new Refusal('权限不足')
-  await db.transaction((tx) => refurnish(tx, gid))
+  await db.transaction((tx) => restoreDefaultRows(tx, gid))
   return {}
 }

@@ -3,16 +3,18 @@ import type { Received } from '#model/chat.ts'
 import { FRIENDS, completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { newsSince } from '#cloud/chat/news.ts'
-import { isWaitingFor, takeMessages } from '#cloud/chat/receive.ts'
+import { hasWaitingMessages, deliverMessages } from '#cloud/chat/receive.ts'
 import { notifyOfChange } from '#cloud/chat/changes.ts'
 import { logError } from '#cloud/log.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
 export default async function receiveChat({ db, me, body }: Call): Promise<Received> {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const taken = (await isWaitingFor(db, me.uid)) ? await db.transaction((tx) => takeMessages(tx, me)) : undefined
-  if (taken?.count) await notifyOfChange(db, me.uid, taken.at).catch((error) => logError('notice', error))
+  const delivered = (await hasWaitingMessages(db, me.uid))
+    ? await db.transaction((tx) => deliverMessages(tx, me))
+    : undefined
+  if (delivered?.count) await notifyOfChange(db, me.uid, delivered.at).catch((error) => logError('notice', error))
   const news = await newsSince(db, me.uid, Number(body.since) || 0)
   await completeNumbers(db, me, FRIENDS, news.friends)
-  return { ...news, count: taken?.count ?? 0, isMore: taken?.isMore ?? false }
+  return { ...news, count: delivered?.count ?? 0, isMore: delivered?.isMore ?? false }
 }

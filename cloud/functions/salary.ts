@@ -1,9 +1,9 @@
 /** The app asks for the lines of a new pay run: one for each worker, unless he has left and earned nothing since. */
 import type { Call } from '#cloud/call.ts'
-import { monthFor } from '#cloud/wages/asked-month.ts'
+import { askedMonth } from '#cloud/wages/asked-month.ts'
 import { payLines } from '#cloud/wages/lines.ts'
 
 export default async function salary(call: Call) {
-  const { gid, date } = await monthFor('T_salary', call)
+  const { gid, date } = await askedMonth('T_salary', call)
   return payLines(call.db, gid, date)
 }

@@ -4,7 +4,7 @@ import { emptyAccount } from '#cloud/account/record.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { findOne, insert } from '#cloud/store/index.ts'
 import { testDatabase } from '#cloud/store/testing.ts'
-import { keepAccounts } from './accounts.ts'
+import { ensureAccounts } from './accounts.ts'
 import { allCollections } from './collections.ts'
 import { prepare } from './index.ts'
 
@@ -24,9 +24,9 @@ async function started(env: Record<string, string> = {}) {
 test('a registered user becomes the administrator, and the password of the first start opens nothing any more', async () => {
   const { db, signsIn } = await started()
   const own = { ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' }
-  await expect(keepAccounts(db, readSettings(own))).rejects.toThrow(`ADMIN_ID=${id}`)
-  await expect(keepAccounts(db, readSettings({ DEMO_USER: number }))).rejects.toThrow(/in DEMO_USER\.$/)
-  await keepAccounts(db, readSettings({ ...own, ADMIN_ID: id }))
+  await expect(ensureAccounts(db, readSettings(own))).rejects.toThrow(`ADMIN_ID=${id}`)
+  await expect(ensureAccounts(db, readSettings({ DEMO_USER: number }))).rejects.toThrow(/in DEMO_USER\.$/)
+  await ensureAccounts(db, readSettings({ ...own, ADMIN_ID: id }))
   expect(await signsIn(id, 'my-own-secret')).toBe(true)
   expect(await signsIn(FIRST, 'vesko-admin')).toBe(false)
 })

@@ -7,11 +7,11 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/settings.ts'
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
-export async function keepAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
+export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
   // what visitors have entered about themselves in the trial account is not for the next visitor
   for (const { data } of places) if (data.isPrivate) await remove(tx, data.tbname, { uid: demo.id })
-  await keep(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
-  await keep(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
+  await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
+  await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
   if (administrator.id !== FIRST_ADMINISTRATOR.id) await closeKnownPassword(tx)
 }
 
@@ -23,7 +23,12 @@ async function closeKnownPassword(tx: Database) {
     await update(tx, ACCOUNTS, { _id }, { password: '', token: [] })
 }
 
-async function keep(tx: Database, { id, username, password }: Account, person: Doc, setting: 'ADMIN' | 'DEMO') {
+async function ensureAccount(
+  tx: Database,
+  { id, username, password }: Account,
+  person: Doc,
+  setting: 'ADMIN' | 'DEMO',
+) {
   const stored = await findOne(tx, ACCOUNTS, { _id: id })
   // a new password in the settings ends the sign-ins by the old one
   const renewed =

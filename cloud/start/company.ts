@@ -17,19 +17,19 @@ export const foundCompany: Writer = async (write, ordinarily) => {
   const isNew = (await count(db, 'T_group', { uid: me.uid })) > before
   // a phone that sends its request again gets the first answer, also when that made the third company
   if (isNew && before >= MOST_COMPANIES) throw new Refusal('记录量超限，不能再添加！')
-  if (isNew) await furnish(db, reply.id!, me.uid)
+  if (isNew) await addDefaultRows(db, reply.id!, me.uid)
   return reply
 }
 
 /** For a company whose default rows were deleted. Many of its people may open the app at the same time. */
-export async function refurnish(tx: Database, gid: string) {
+export async function restoreDefaultRows(tx: Database, gid: string) {
   await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`furnish ${gid}`}))`)
   const company = await findOne(tx, 'T_group', { _id: gid })
-  if (company) await furnish(tx, gid, company.uid)
+  if (company) await addDefaultRows(tx, gid, company.uid)
 }
 
 /** Writes the default rows of all tables that have none in this company. */
-export async function furnish(db: Database, gid: string, uid: string) {
+export async function addDefaultRows(db: Database, gid: string, uid: string) {
   const written = new Set<string>()
   for (const { data } of places) {
     const rows = written.has(data.tbname) ? [] : defaultRows(data, { gid, uid })

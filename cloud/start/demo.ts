@@ -6,9 +6,9 @@ import { isInMatrix, LOOK_ONLY, type RightsEntry } from '#model/rights.ts'
 import type { Rights } from '#model/table.ts'
 import { FIRST_ADMINISTRATOR, type Settings } from '#cloud/settings.ts'
 import { findOne, insert, update, type Database } from '#cloud/store/index.ts'
-import { furnish } from './company.ts'
+import { addDefaultRows } from './company.ts'
 
-export async function keepDemoCompany(tx: Database, { administrator, demo, demoGroupId }: Settings) {
+export async function ensureDemoCompany(tx: Database, { administrator, demo, demoGroupId }: Settings) {
   const [gid, uid] = [demoGroupId, administrator.id]
   const company = await findOne(tx, 'T_group', { _id: gid })
   // if ADMIN_ID names another administrator now, he gets the company; one that a user has founded stays with that user
@@ -33,7 +33,7 @@ export async function keepDemoCompany(tx: Database, { administrator, demo, demoG
       ...times,
     },
   ])
-  await furnish(tx, gid, uid)
+  await addDefaultRows(tx, gid, uid)
   const job = (await findOne(tx, 'T_position', { gid, jobName: '员工' }))!
   await update(tx, 'T_position', { _id: job._id }, { permission: demoRights(), ...(await wageAndShifts(tx, gid)) })
   const person = { name: '体验用户', name_fid: demo.id, nickname: '体验用户', telphone: demo.username, sex: '0' }

@@ -4,7 +4,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
 
 /** Refuses a user who may not add such a sheet or pay run. One who may needs no right to look at the staff. */
-export async function monthFor(tbname: string, call: Call): Promise<{ gid: string; date: number }> {
+export async function askedMonth(tbname: string, call: Call): Promise<{ gid: string; date: number }> {
   const { gid, salaryDate } = call.body
   await clerkFor(call.db, call, typeof gid === 'string' ? gid : '').may('add', tbname)
   return { gid, date: timeFrom(salaryDate) }

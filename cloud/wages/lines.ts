@@ -8,11 +8,11 @@ import { jobNumberOf } from '#model/numbers.ts'
 import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { mapWithPauses, type Database } from '#cloud/store/index.ts'
-import { pieceWorkOf, punchesOf, staffOf } from './facts.ts'
+import { pieceWorkOf, punchesAround, staffOf } from './records.ts'
 import { wrongHours } from './wrong-hours.ts'
 import { notesOnPayRun } from './notes.ts'
 import { presenceOf } from './presence.ts'
-import { attendanceIn } from './sheets.ts'
+import { linesOfSheets } from './sheets.ts'
 
 export interface Lines {
   /** Missing when they can't be made: `msg` says why. Otherwise it names people whom the user has to check. */
@@ -28,7 +28,7 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
   const month = monthOf(sheetDate)
   const early = notOver(month)
   if (early) return { lines: [], msg: early }
-  const punches = await punchesOf(db, gid, month)
+  const punches = await punchesAround(db, gid, month)
   const members = await staffOf(db, gid)
   const made = await mapWithPauses(members, (staff) => ({
     line: attendanceOf(staff, punches, month),
@@ -54,7 +54,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
   const period = monthOf(payDate)
   const members = await staffOf(db, gid)
   if (!members.length) return { msg: '获取员工信息失败' }
-  const sheets = await attendanceIn(db, gid, period)
+  const sheets = await linesOfSheets(db, gid, period)
   const early = notOver(period)
   if (!sheets && early) return { msg: `${early}。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数` }
   if (!sheets)
@@ -70,7 +70,7 @@ export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
 /** What each person has earned by the attendance sheets, or without these by his punches, which `found` sums up. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
-  const punches = await punchesOf(db, gid, period)
+  const punches = await punchesAround(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)
   const all = await mapWithPauses(staff, (one) => {
     const found = attendanceOf(one, punches, period)

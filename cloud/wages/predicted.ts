@@ -5,7 +5,7 @@ import { payLine, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { payLinesOfMonth, payRunTable } from '#cloud/posting/pay-runs.ts'
 import type { Database } from '#cloud/store/index.ts'
-import { staffOf } from './facts.ts'
+import { staffOf } from './records.ts'
 import { earningsOf, shownOf } from './lines.ts'
 
 /** Nothing for a user who is not on the staff. `isPaid` marks a month for which he has been paid. */

@@ -8,7 +8,7 @@ import { closedDays, hasLeft, hiredAt } from '#model/pay-days.ts'
 import type { Doc } from '#model/request.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import { allColumns } from '#app/tables.ts'
-import { punchesIn, spanOf } from './facts.ts'
+import { punchesIn, spanOf } from './records.ts'
 
 /** Punches are looked through for a month before and after, and further back for people who have left. */
 const AROUND = 31 * DAY

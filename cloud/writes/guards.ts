@@ -11,45 +11,51 @@ import { findOne, Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
 import { recordsToDelete, IN_USE, targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
-import { FIGURES, keepVoucherSums, keepSumsOfOwners } from './voucher-sums.ts'
+import { FIGURES, withSumsOfLines, updateVoucherSums } from './voucher-sums.ts'
 import { wrap, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
 
-export function writesBesidePosting(tbname: string): Writers | undefined {
+export function guardsFor(tbname: string): Writers | undefined {
   const voucher = voucherOf(tbname)
   if (voucher) {
     const settled = ['amount', 'dueAmount', partnerOf(voucher)]
-    const change = unless((write) => changing(write, settled, USED), '本条记录已经被使用，不能修改。')
+    const change = refuseTouching((write) => recordsChanging(write, settled, USED), '本条记录已经被使用，不能修改。')
     return {
-      XiuGai: wrap(keepVoucherSums, wrap(outdateForms, change)),
-      ShanChu: takeBack,
-      MoRen: without([...settled, 'discount']),
+      XiuGai: wrap(withSumsOfLines, wrap(outdateForms, change)),
+      ShanChu: deleteVouchers,
+      MoRen: ignoringFields([...settled, 'discount']),
     }
   }
   const owner = vouchers.find(({ lineTable }) => lineTable === tbname)
   if (owner && hasQuantities(owner.lineColumns)) {
     // only a save of the voucher exchanges the goods on a line, and gives the old ones back
     const [named, posted] = [['productId', 'sid'], ['quantity']]
-    const change = unless((write) => changing(write, posted, POSTED), '不能修改已经保存过的项。')
+    const change = refuseTouching((write) => recordsChanging(write, posted, POSTED), '不能修改已经保存过的项。')
     return {
-      TianJia: keepSumsOfOwners,
-      XiuGai: wrap(keepSumsOfOwners, wrap(without(named), change)),
+      TianJia: updateVoucherSums,
+      XiuGai: wrap(updateVoucherSums, wrap(ignoringFields(named), change)),
       ShanChu: wrap(
-        keepSumsOfOwners,
+        updateVoucherSums,
         // a worker may have been paid for a line that was never posted
-        unless(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
+        refuseTouching(() => ({ $or: [POSTED, USED] }), '不能删除已经保存过的项。'),
       ),
-      MoRen: without([...named, ...FIGURES]),
+      MoRen: ignoringFields([...named, ...FIGURES]),
     }
   }
   if (owner)
-    return { TianJia: keepSumsOfOwners, XiuGai: wrap(keepSumsOfOwners, without(['sid'])), ShanChu: keepSumsOfOwners }
-  return lineTablesOn(tbname).length ? { XiuGai: stampCount, ShanChu: unless(() => USED, IN_USE) } : undefined
+    return {
+      TianJia: updateVoucherSums,
+      XiuGai: wrap(updateVoucherSums, ignoringFields(['sid'])),
+      ShanChu: updateVoucherSums,
+    }
+  return lineTablesOn(tbname).length
+    ? { XiuGai: stampCountTime, ShanChu: refuseTouching(() => USED, IN_USE) }
+    : undefined
 }
 
 /** Refuses a write that would touch certain records. It looks for them last: a colleague may just be posting on one. */
-const unless =
+const refuseTouching =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
   async (write, ordinarily) => {
     const except = fixed(write)
@@ -60,7 +66,7 @@ const unless =
   }
 
 /** Finds the records in which one of the fields would get another value. */
-function changing({ datar }: Write, fields: string[], among: Filter): Filter | undefined {
+function recordsChanging({ datar }: Write, fields: string[], among: Filter): Filter | undefined {
   const content = (datar.contentObj ?? {}) as Doc
   const sent = { ...content, ...content.$push }
   const changes = fields
@@ -69,7 +75,7 @@ function changing({ datar }: Write, fields: string[], among: Filter): Filter | u
   return changes.length ? { $and: [among, { $or: changes }] } : undefined
 }
 
-const without =
+const ignoringFields =
   (fields: string[]): Writer =>
   (write, ordinarily) => {
     const left = (content: Doc): Doc =>
@@ -86,7 +92,7 @@ const outdateForms: Writer = (write, ordinarily) => {
 }
 
 /** A typed stock gets its time: users who later correct an older delivery are told that it was counted since. */
-const stampCount: Writer = (write, ordinarily) => {
+const stampCountTime: Writer = (write, ordinarily) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
@@ -96,7 +102,7 @@ const stampCount: Writer = (write, ordinarily) => {
 const MOST_DELETED = 100
 
 /** A deleted voucher takes its lines along, and gives back what they have moved. */
-const takeBack: Writer = async (write, ordinarily) => {
+const deleteVouchers: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const records = await recordsToDelete(write)
   if (records.length > MOST_DELETED) throw new Refusal(`一次最多删除${MOST_DELETED}条记录`, 413)

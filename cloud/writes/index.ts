@@ -9,7 +9,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { refuseUnlessAllowed } from './admission.ts'
 import { reopenRequests } from './approval.ts'
 import { changeOnce } from './lost-answers.ts'
-import { writesBesidePosting } from './guards.ts'
+import { guardsFor } from './guards.ts'
 import { refuseInUse } from './in-use.ts'
 import { saveHelp } from './help.ts'
 import { shareholdings } from './shareholdings.ts'
@@ -51,12 +51,12 @@ const differences: Record<string, Writers> = {
 }
 
 /** Writers that check the right themselves: a closed account is brought back by a user who is not signed in. */
-const judges = new Set<Writer | undefined>([changeAccount, ignore, refuse, saveHelp])
+const selfChecking = new Set<Writer | undefined>([changeAccount, ignore, refuse, saveHelp])
 
 const ownWriter = ({ tbname, M_action }: Datar, own = differences) => own[tbname]?.[M_action as WriteAction]
 
 export function refuseSignedOut({ uid }: Caller, datar: Datar) {
-  if (!uid && !judges.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
+  if (!uid && !selfChecking.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
 }
 
 /** Runs a write in its transaction. What a table does besides never replaces the guards that keep the books right. */
@@ -69,9 +69,9 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     return ordinaryWrites[action](policy, one)
   }
   const mine = ownWriter(write.datar, own)
-  if (!judges.has(mine)) await refuseUnlessAllowed(policy, write)
+  if (!selfChecking.has(mine)) await refuseUnlessAllowed(policy, write)
   if (action === 'ShanChu') await refuseInUse(write)
-  const guarded = around(ordinarily, writesBesidePosting(tbname)?.[action])
+  const guarded = around(ordinarily, guardsFor(tbname)?.[action])
   const whole = around(guarded, mine)
   return around(whole, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
 }

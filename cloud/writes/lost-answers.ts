@@ -4,7 +4,7 @@ import type { Call } from '#cloud/call.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 import { limitedWrite } from '#cloud/limits/daily-writes.ts'
 import { claimKeys, releaseKey, saveKeyOf, Refusal, recordSavedWith, type Database } from '#cloud/store/index.ts'
-import { addedAs } from './ordinary.ts'
+import { replyToNewRecord } from './ordinary.ts'
 
 /** Runs a save. If the form only asks what became of it, `work` gets the id of the stored record. */
 export async function saveOrAnswer<T>(
@@ -27,7 +27,7 @@ export async function saveOrAnswer<T>(
 
 /** The answer as it was sent the first time, also when colleagues have changed the record since. */
 export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }: Datar, _id: string) =>
-  M_action === 'XiuGai' ? { updated: 1 } : addedAs(db, tbname, _id, contentObj as Doc)
+  M_action === 'XiuGai' ? { updated: 1 } : replyToNewRecord(db, tbname, _id, contentObj as Doc)
 
 /** A change that is sent twice is made once: a colleague may have changed the record in between. */
 export const changeOnce: Writer = async (write, ordinarily) => {

@@ -75,7 +75,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
     if (added) await askApproval(write, tbname, ids[0]!)
-    return addedAs(db, tbname, ids[0]!, all[0]!)
+    return replyToNewRecord(db, tbname, ids[0]!, all[0]!)
   },
 
   async XiuGai(policy, write) {
@@ -131,7 +131,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
 }
 
 /** A new record's id, with its new numbers where a colleague's record got first what the form has shown. */
-export async function addedAs(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
+export async function replyToNewRecord(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
   const made: unknown = sent[GENERATED_KEY]
   const numbered = Array.isArray(made)
     ? allColumns(tbname).filter((one) => made.includes(one.id) && numberingOf(one))

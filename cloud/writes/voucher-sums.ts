@@ -35,7 +35,7 @@ async function changed(write: Write, most: number): Promise<Doc[]> {
 }
 
 /** A sheet may have been loaded hours ago: the sums are reckoned from today's lines, and the sheet is told them. */
-export const keepVoucherSums: Writer = async (write, ordinarily) => {
+export const withSumsOfLines: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
   const sent = contentOf(datar.contentObj)
@@ -68,7 +68,7 @@ function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Do
 }
 
 /** A sheet adds, changes or deletes lines without their voucher: its sums are reckoned anew. */
-export const keepSumsOfOwners: Writer = async (write, ordinarily) => {
+export const updateVoucherSums: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)

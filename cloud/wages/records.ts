@@ -36,7 +36,7 @@ const BEFORE = 7 * DAY
 /** The time in which punches may belong to a period. Its last night shift ends after it. */
 export const spanOf = ({ start, end }: Period): Period => ({ start: start - BEFORE, end: end + DAY })
 
-export const punchesOf = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))
+export const punchesAround = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))
 
 /** The times of all punches, the earliest first, by staff numbers. */
 export async function punchesIn(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {
