@@ -10,11 +10,7 @@ import { href, request } from './request/request.ts'
 import { withShare } from './session/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
-/**
- * Asks the server who is signed in, even if it has just said so. Callers go on only when the answer's `msg` is
- * `TOKEN_VALID`. Without an answer, the user has been asked to sign in, or has read that there is no network. For a
- * visitor of a shared page who is not signed in, the answer is `true`.
- */
+/** Asks the server anew who is signed in. Resolves nothing without an answer, and `true` for a visitor by a link. */
 export async function $request(): Promise<any> {
   da.resTime = 0
   if (!(await request())) return undefined

@@ -1,7 +1,4 @@
-/**
- * Finds the address of a picture. Descriptions and stored records name the app's own ones by their place under
- * `static/`, with or without "../" before it; icons come with the code. Pictures of users lie on the server.
- */
+/** Finds a picture: the app's own ones by their place under `static/`, those of users on the server. */
 import icons from 'virtual:icons'
 import { FILES } from '#model/files.ts'
 import { on } from '#app/kit/bus.ts'
@@ -26,13 +23,12 @@ function drawing(name: string) {
 
 const NO_PICTURE = '/images_no.jpg'
 
-/** The picture of a record; for a record that has none, the one that says so. */
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
 /** Stands where a picture could not be loaded. The mark tells it from that of a record without a picture. */
 const LOST = `${NO_PICTURE}#lost`
 
-/** The addresses of pictures that could not be loaded, by their elements: they are tried again. */
+/** The addresses of pictures that could not be loaded. */
 const lost = new Map<HTMLImageElement, string>()
 /** So often the app tries again to load a picture: its file may be gone for good. */
 const TRIES = 3

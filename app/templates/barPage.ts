@@ -1,5 +1,5 @@
 /** What all pages with a top bar have in common. `fa` is the page's data, made from the description of its table. */
-import { askAnew, workIn } from '#app/common/session/company.ts'
+import { reloadCompanies, goToCompany } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -26,7 +26,7 @@ export default defineComponent({
     // in another window the user may have changed to another company: this page goes on with its own
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
-      ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && workIn(own),
+      ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),
     )
   },
   onShow() {
@@ -36,7 +36,7 @@ export default defineComponent({
   },
   /** The user's rights, too, are asked for again. */
   onPullDownRefresh() {
-    void askAnew()
+    void reloadCompanies()
       .then(() => this.setRights())
       .catch(() => {})
   },

@@ -3,7 +3,7 @@ import { defineComponent } from 'vue'
 import { trialRefusal } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
-import { workIn } from '#app/common/session/company.ts'
+import { goToCompany } from '#app/common/session/company.ts'
 import { ready } from '#app/common/page/ready.ts'
 import { startLoading } from '#app/common/page/page.ts'
 import { isOnTrial } from '#app/common/page/rights.ts'
@@ -49,7 +49,7 @@ export default defineComponent({
       const { opid, optionid } = await startLoading(options, this.fa, directory)
       const go = () => {
         // what the user enters here belongs to the company in the address
-        if (this.needsCompany() && !da.share) workIn(optionid)
+        if (this.needsCompany() && !da.share) goToCompany(optionid)
         // this page keeps its company; a tab, with no id in its address, follows the user from company to company
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true

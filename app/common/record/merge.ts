@@ -9,7 +9,7 @@ import { isAlike } from './record.ts'
 
 export type { Versions }
 
-export interface Merged {
+interface Merged {
   record: Doc
   /** The fields that both have changed, in words: the form keeps the user's value, and tells him the other one. */
   both: string[]

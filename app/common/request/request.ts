@@ -91,7 +91,7 @@ function askToSignIn(refused: unknown) {
   later(2000, () => void whenNothingLoads(lead))
 }
 
-export const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(url)}`
+const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(url)}`
 
 const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
 

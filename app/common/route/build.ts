@@ -3,10 +3,8 @@ import { isInMatrix } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 
 export interface RouteEntry {
-  /** The directory, without slashes at its ends. */
   route: string
   pageName: string[]
-  /** Absent, like what follows, where the directory describes no table. */
   cnName?: string
   tbname?: string
   gid?: '1'

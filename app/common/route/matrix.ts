@@ -34,7 +34,6 @@ export function matrixRows(routes: RouteEntry[], stored: unknown, without: strin
   })
 }
 
-/** Tells the owner which other rows change with this one. */
 export function noteOn(row: RightsEntry, rows: RightsEntry[]): string {
   const others = rows.flatMap(({ tbname, cnName }) =>
     tbname === row.tbname && cnName !== row.cnName ? `“${cnName}”` : [],

@@ -5,7 +5,7 @@ import { TOKEN_KEY } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { askAnew, getGroupInfo, isNowhere, workWhere } from './company.ts'
+import { reloadCompanies, getGroupInfo, hasNoCompany, goToCompanyOfRecord } from './company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { setPermission } from '#app/common/page/rights.ts'
 import { getLook } from '#app/common/page/tiles.ts'
@@ -19,7 +19,6 @@ vi.mock('#app/kit/storage.ts', () => ({
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn(async () => ({ total: 2 })) }))
 
-/** What the back end holds of anna: companies, and in which she is staff. */
 let companies: Doc[]
 let staffIn: string[]
 let permission: unknown[] | undefined
@@ -90,9 +89,9 @@ test.each([[['A'], false] as const, [[], true] as const])(
     companies = known.map((_id) => ({ _id }))
     await getGroupInfo()
     forgetUser()
-    expect(isNowhere()).toBe(isRoom)
+    expect(hasNoCompany()).toBe(isRoom)
     phone[TOKEN_KEY] = 'bert.token'
-    expect(isNowhere()).toBe(false)
+    expect(hasNoCompany()).toBe(false)
   },
 )
 
@@ -103,7 +102,7 @@ test.each([true, false])(
     const before = da.gid
     vi.mocked(rowsOf).mockResolvedValueOnce([{ gid: 'B' }])
     const page = { fa: pageData(), $page: { isFront: () => waits } }
-    expect(await workWhere(page, 'T_x', 'r1')).toBe(waits)
+    expect(await goToCompanyOfRecord(page, 'T_x', 'r1')).toBe(waits)
     expect(da.gid).toBe(waits ? 'B' : before)
   },
 )
@@ -112,16 +111,16 @@ test('a user who pulls the page down finds that he was hired, promoted or dismis
   const all = companies
   Object.assign(da, { gid: 'demo', groupInfo: { _id: 'demo' } })
   companies = []
-  await askAnew()
+  await reloadCompanies()
   expect([da.gid, vi.mocked(toast).mock.calls]).toEqual(['demo', []])
   companies = all
-  await askAnew()
+  await reloadCompanies()
   expect(da.gid).toBe('A')
   permission = [{ tbname: 'T_x', permission: {} }]
-  await askAnew()
+  await reloadCompanies()
   expect(da).toMatchObject({ gid: 'A', staffData: { position_fid: { permission } } })
   staffIn = []
-  await askAnew()
+  await reloadCompanies()
   expect(da.staffData).toBe('')
 })
 

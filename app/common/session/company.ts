@@ -14,11 +14,8 @@ import { rowsOf } from '#app/common/request/request.ts'
 export const ACTIVE_COMPANY = 'activeGrInd'
 const UNSET = '未配置'
 
-/**
- * The ids of the companies in which the user is active staff. The server groups his staff records: a stranger could add
- * him to his own company a thousand times, and the others would not be among the newest records.
- */
-async function memberships(quiet = false): Promise<string[]> {
+/** Grouped by company: a stranger who adds the user to his staff a thousand times must not hide the other ones. */
+async function companiesAsStaff(quiet = false): Promise<string[]> {
   const query = {
     tbname: 'T_staff',
     M_action: 'ChaXunFLSUM' as const,
@@ -29,15 +26,13 @@ async function memberships(quiet = false): Promise<string[]> {
   return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
-/** Finds the companies in which the user may work: as active staff, or as their founder. */
 export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
-  $or: [{ _id: { $in: staffIn ?? (await memberships()) } }, { uid: da.uid }],
+  $or: [{ _id: { $in: staffIn ?? (await companiesAsStaff()) } }, { uid: da.uid }],
   uid: { $ne: 1 },
 })
 
-export const isMain = (company: Doc) => String(company.main_bit) === '1'
+const isMain = (company: Doc) => String(company.main_bit) === '1'
 
-/** The company that the user chose last, else the main one, else the first where he is staff, else the first. */
 function chooseCompany(companies: Doc[], staffIn: string[]) {
   const wanted = getStorage<string>(ACTIVE_COMPANY) || da.gid
   return (
@@ -55,27 +50,28 @@ async function companiesOf(staffIn: string[], quiet = false) {
   return rowsOf(query, quiet, true)
 }
 
-/** On the phone: the id of the user who had no company at the last start. */
-const NOWHERE = 'nowhere'
+/** The phone's key for the id of a user who had no company at the last start. */
+const WITHOUT_COMPANY = 'nowhere'
 
-/** Whether the user has no company. Until the server answers, the last start's answer counts: so no page jumps. */
-export const isNowhere = () => !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(NOWHERE) || '-'))
+/** Until the server answers, its answer at the last start counts, so that the page does not jump. */
+export const hasNoCompany = () =>
+  !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(WITHOUT_COMPANY) || '-'))
 
 export async function getGroupInfo() {
-  const staffIn = await memberships()
+  const staffIn = await companiesAsStaff()
   const companies = await companiesOf(staffIn)
   if (!companies.length && da.share) return
   da.groups = companies
-  setStorage(NOWHERE, companies.length ? '' : da.uid)
+  setStorage(WITHOUT_COMPANY, companies.length ? '' : da.uid)
   if (!companies.length) return showDemoCompany()
   await openCompany(chooseCompany(companies, staffIn)!)
 }
 
 /** Asks for the user's companies and position again: he may have been hired, dismissed or promoted meanwhile. */
-export async function askAnew(quiet = false) {
+export async function reloadCompanies(quiet = false) {
   const { uid, gid } = da
   if (!uid || da.share) return
-  const companies = await companiesOf(await memberships(quiet), quiet)
+  const companies = await companiesOf(await companiesAsStaff(quiet), quiet)
   if (uid !== da.uid || gid !== da.gid) return
   const active = companies.find((one) => one._id === gid)
   if (!active) return void ((companies.length || da.groups.length) && (await getGroupInfo()))
@@ -90,8 +86,8 @@ async function openCompany(company: Doc) {
   await ownStaff()
 }
 
-/** Goes to the company that an address names. False when the user does not work there. */
-export function workIn(_id: string | undefined): boolean {
+/** False when the user does not work in this company. */
+export function goToCompany(_id: string | undefined): boolean {
   const company = da.groups.find((one) => one._id === _id)
   if (!company) return false
   if (da.gid === _id) return true
@@ -101,21 +97,18 @@ export function workIn(_id: string | undefined): boolean {
   return true
 }
 
-interface Begun {
+interface OpeningPage {
   fa: PageData
   $page: Pick<PageHandle, 'isFront'>
 }
 
-/**
- * Goes to the company of the record that the page's address names: the user has chosen another company in another
- * window, and the phone has restarted this one. False when none of his companies has the record, or he left.
- */
-export async function workWhere({ fa, $page }: Begun, tbname: string, _id: string): Promise<boolean> {
+/** For a page that the phone restarts after the user has chosen another company in another window. */
+export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
   const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !others.length) return false
   const matchObj = { _id, gid: { $in: others } }
   const [record] = await rowsOf({ tbname, matchObj, projectObj: { gid: 1 }, pageSize: 1 })
-  if (!$page.isFront() || !workIn(record?.gid)) return false
+  if (!$page.isFront() || !goToCompany(record?.gid)) return false
   // otherwise the page would go back to its old company
   fa.gid = da.gid
   return true
@@ -128,7 +121,6 @@ function enterCompany(company: Doc) {
   staff = undefined
 }
 
-/** Shows the example company to a user who has none. */
 async function showDemoCompany() {
   const [demo] = await rowsOf({ tbname: 'T_group', matchObj: { _id: settings.demoGroupId }, projectObj: { vis_d: 0 } })
   if (demo) enterCompany(demo)

@@ -19,5 +19,4 @@ async function useTable(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkF
 /** Sets the route table, which lists the app's pages and their tables. Resolves whether it has any entries. */
 export const firstPage = (table: RouteEntry[] | '' = '') => useTable('routs', 'pageRout', table)
 
-/** The same for the catalogue of checks. */
 export const getfuns = (catalogue: unknown[] | '' = '') => useTable('checkFuns', 'checkFuns', catalogue)

@@ -42,7 +42,6 @@ export async function getNeedInfo(): Promise<true | undefined> {
   return true
 }
 
-/** The newest version that the administrator has recorded, and whether it is newer than this one. */
 export async function newestVersion(quietly = false) {
   const query = {
     tbname: 'T_edition',

@@ -1,7 +1,6 @@
 /** Times as people say them: 昨天, 去年, and the part of the day. */
 import { chinaParts, now } from '#model/clock.ts'
 
-/** The parts of the day, the latest first, each with the hour at which it begins. */
 const partsOfDay: [hour: number, name: string][] = [
   [23, '深夜'],
   [18, '晚上'],

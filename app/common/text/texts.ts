@@ -49,5 +49,5 @@ export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(tex
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
-/** The text as markup, such as a web page, needs it: its signs < > & would otherwise be read as parts of tags. */
+/** Makes a text safe inside a web page: its signs < > & would otherwise be read as parts of tags. */
 export const escaped = (text: string) => text.replace(/[&<>]/g, (mark) => marks[mark]!)

@@ -18,7 +18,7 @@ import { endDraft } from './draft.ts'
 import { passToWaitingForm, saveRecord } from './save.ts'
 import { finishAndCheck } from './checks.ts'
 
-export interface Commands {
+interface Commands {
   save: () => unknown
   showDrawer: () => void
   help: (url: string) => void

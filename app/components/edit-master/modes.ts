@@ -4,7 +4,7 @@ import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { ownStaff, workWhere } from '#app/common/session/company.ts'
+import { ownStaff, goToCompanyOfRecord } from '#app/common/session/company.ts'
 import { GONE } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { ownRights, recordFilter } from '#app/common/page/rights.ts'
@@ -52,7 +52,7 @@ async function storedRecord(editor: Editor, optionid: string) {
 /** The record may be in another of the user's companies: the page opens anew there, with his rights in that one. */
 async function openInItsCompany(editor: Editor, _id: string) {
   const { fa } = editor
-  if (fa.mainID === 'uid' || !(await workWhere(editor, fa.tbname, _id))) return GONE
+  if (fa.mainID === 'uid' || !(await goToCompanyOfRecord(editor, fa.tbname, _id))) return GONE
   editor.reopenPage()
   return ''
 }

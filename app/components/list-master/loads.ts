@@ -6,7 +6,7 @@ import type { Doc, ZuvEvt } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { isWithheld } from '#app/common/page/rights.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { workWhere } from '#app/common/session/company.ts'
+import { goToCompanyOfRecord } from '#app/common/session/company.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { redirectTo } from '#app/kit/pages.ts'
 import { lastPage } from '../pager/pages.ts'
@@ -48,7 +48,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const isShown = await showRowsFrom(list, fa.zuvEvt1, 0, datar.pageSize)
   // the address may name a record in another of the user's companies: then the page opens anew there
   const named = isShown && !list.tbData.length && about?.(list)
-  if (named && (await workWhere(list, named, optionid).catch(() => false)))
+  if (named && (await goToCompanyOfRecord(list, named, optionid).catch(() => false)))
     await list.$page.leave(() => redirectTo(writeAddress(list.$page)))
   return true
 }

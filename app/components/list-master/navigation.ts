@@ -8,7 +8,7 @@ import type { MatrixRow } from '#app/common/route/matrix.ts'
 import { da } from '#app/common/data/da.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { mostOf } from '#app/components/cards/choosing.ts'
-import { askAnew } from '#app/common/session/company.ts'
+import { reloadCompanies } from '#app/common/session/company.ts'
 import { isCreator } from '#app/common/page/rights.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -50,7 +50,7 @@ export function addUrl(list: List, option = 'id') {
 /** Opens a module from its tile. A user without a company sees the example, unless a company has just taken him on. */
 export async function toUrl({ fa, $href }: List, url: string) {
   if (!da.groups.length) {
-    await askAnew(true).catch(() => {})
+    await reloadCompanies(true).catch(() => {})
     if (da.groups.length) return
   }
   if (fa.permission.edit === false && !isCreator())
