@@ -57,7 +57,7 @@ function addToChat(
   return one
 }
 
-/** Also of one whom he has just deleted: the server refuses the message, and the user reads why. */
+/** True also for a friend whom he has just deleted: the server refuses the message, and the user reads why. */
 const isUsersFriend = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
 
 const drafts = new Map<string, { content: string }>()

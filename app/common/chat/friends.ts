@@ -42,7 +42,7 @@ async function loadAll(): Promise<true> {
     const { data } = await askTwice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE_SIZE }))
     const rows = data?.data ?? []
     if (friendNews !== da.friendNews) throw false
-    // the next news tell what changes while the other pages are loaded
+    // what changes while the other pages are loaded comes with the next news
     if (page === 1) friendNews.since = Math.max(0, ...rows.map(({ up_time }) => Number(up_time) || 0))
     for (const row of rows) found.set(row._id, row)
     isLast = rows.length < PAGE_SIZE

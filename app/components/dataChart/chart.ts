@@ -43,7 +43,7 @@ interface Touched {
   isRound: boolean
 }
 
-/** A tap on a month names its values. Of more than so many it names the greatest, since the others would not fit. */
+/** A tap on a month shows its values, but only so many of the greatest, since the others would not fit. */
 const READABLE = 8
 const greatest = (touched: Touched[]) =>
   touched.length > READABLE ? [...touched].sort((one, other) => other.value - one.value).slice(0, READABLE) : touched

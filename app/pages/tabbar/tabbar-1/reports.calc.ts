@@ -12,7 +12,7 @@ export interface ReportTile {
   url?: string
 }
 
-/** A table that the user may not see is missing; one without records has an empty list. */
+/** Tables that the user may not see are missing here. Those without records have an empty list. */
 export interface Figures {
   months: string[]
   /** The sum of each month, by the tile's title. */

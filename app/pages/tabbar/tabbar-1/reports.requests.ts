@@ -19,7 +19,7 @@ const within = (time: number): Filter => ({ $gte: startsOfMonths(time)[0], $lt: 
 
 const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
 
-/** With `noCol`, the field that marks settled records, only what is left of the open ones counts. */
+/** If `noCol` names the field that marks settled records, only what is still open counts. */
 export const monthlySums = (tbname: string, noCol: string, gid: string, time: number): Request => ({
   tbname,
   M_action: 'ChaXunFLSUM',
