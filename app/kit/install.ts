@@ -1,4 +1,4 @@
-/** Gives components `$life` and `$page`, and pages the hooks below. If a page and its template have the same, both run. */
+/** Gives components `$life` and `$page`, and pages the hooks below. If page and template have the same, both run. */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'

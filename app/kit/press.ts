@@ -1,4 +1,4 @@
-/** `v-press` calls a function after a long press, a right click or the menu key. With `.touch` the mouse does nothing. */
+/** `v-press` calls a function at a long press, a right click or the menu key. With `.touch` the mouse does nothing. */
 import type { Directive } from 'vue'
 
 const LONG_PRESS = 500

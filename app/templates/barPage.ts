@@ -1,4 +1,4 @@
-/** What all pages with a top bar have in common. `fa` is the page's data, made from the description of its table. */
+/** The base of all pages with a top bar. `fa` is the data of the page, made from the description of its table. */
 import { reloadCompanies, goToCompany } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
@@ -23,7 +23,7 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // in another window the user may have changed to another company: this page goes on with its own
+    // the user may have changed the company in another window: this page stays with its own
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),
@@ -31,10 +31,9 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
-    // the page would wait in vain if the user is not signed in: he is led to do so
+    // without a sign-in the page would wait in vain: this leads the user to it
     if (!da.uid) void request()
   },
-  /** The user's rights, too, are asked for again. */
   onPullDownRefresh() {
     void reloadCompanies()
       .then(() => this.setRights())
@@ -44,11 +43,11 @@ export default defineComponent({
     this.scrollTop = scrollTop
   },
   methods: {
-    /** Loads what the user may do here, and puts the usual tools into the bar. Some pages replace these afterwards. */
+    /** Loads what the user may do here, and puts the usual tools into the bar. Some pages then replace them. */
     async setRights() {
       await setPermission(this.fa, this.$page.route)
     },
-    /** Loads the rights for the first time: until the server answers, the bar offers no tools. */
+    /** Until the server has answered for the first time, the bar offers no tools. */
     async learnRights() {
       this.fa.asksRights = true
       await this.setRights().finally(() => (this.fa.asksRights = false))

@@ -6,24 +6,22 @@ import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 
 export interface EditSettings {
-  /** Ends the title, after the table's name: of a new record ("新增"), a stored one ("详情"), in other modes (nothing). */
+  /** The end of the title for a new record ("新增"), a stored one ("详情"), and in other modes (nothing). */
   addSuffix?: string
   savedSuffix?: string
   otherSuffix?: string
-  /** Columns that stay as they are once a record is stored: "supplier" and "type", if none are given. */
+  /** Columns that the user cannot change once the record is stored: usually "supplier" and "type". */
   locked?: string[]
-  /** "checked": the record is checked as a whole before it is stored, and posted if it has lines. */
+  /** "checked": the whole record is checked before it is stored, and posted if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean
-  /** Asks the user something before a save. `ask` gets the record, also as it was, and resolves whether to save. */
+  /** Asks the user something before a save. `ask` gets the record, also as it was, and resolves whether to save it. */
   question?: Component
-  /** Prepares the page before the record is loaded. `opid` names its mode. */
   start?: (fa: PageData, opid: string) => void
-  /** The table's own arithmetic, after a field has changed. */
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
-  /** Makes the lines of a new record from other records (attendance, pay). */
+  /** Makes the lines of a new record from others: attendance from punches, for example. */
   makeLines?: LineMaking
-  /** The user has picked a record for a column that wants all of it. */
+  /** For a column that takes over more than the name of the record that the user has picked. */
   selected?: (event: MainEvent, fa: PageData) => void
 }
 

@@ -1,4 +1,4 @@
-/** What list, form and menu pages have in common: their data, their start, their bar. */
+/** The base of list, form and menu pages: it waits for user and company, and passes commands on. */
 import { defineComponent } from 'vue'
 import { trialRefusal } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
@@ -12,10 +12,8 @@ import { isAskerGone } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
-/** What a list or a form may ask the bar to do. */
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
 
-/** The page's main component, which gets the bar's commands. */
 interface Commanded {
   navClick: (event: MainEvent) => unknown
 }
@@ -28,21 +26,20 @@ export default defineComponent({
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))
-    // the page waits until the app knows its user, or what a shared link may show: whose records would it load?
+    // without the user, or what a shared link may show, the page would not know whose records to load
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   computed: {
-    /** Warns a user of the trial account before he writes something private here. */
+    /** Warns users of the trial account, which many share, not to write something private here. */
     note(): string {
       return this.fa.isPrivate && isOnTrial() ? trialRefusal(this.fa.tb_options!.tbname) : ''
     },
   },
   methods: {
-    /** Whether the page waits until a company is active. */
     needsCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
-    /** Starts the page by the options in its address: `opid` names the one that says how it loads. */
+    /** Starts the page by its address: `opid` names the option that says what it loads. */
     async toLad(given: Record<string, string>, directory: string) {
       const mode = this.$options.settings?.mode
       const options = mode ? { [mode]: da.uid } : given
@@ -50,7 +47,7 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.needsCompany() && !da.share) goToCompany(optionid)
-        // this page keeps its company; a tab, with no id in its address, follows the user from company to company
+        // this page keeps its company. A tab page has none in its address, and changes with the user
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)
@@ -59,12 +56,12 @@ export default defineComponent({
       else go()
     },
     startLoading(_optionid?: string, _opid?: string) {},
-    /** Passes the bar's commands on to the main component. "222" stands for no command. */
+    /** The main component does what the user has tapped in the bar. "222" stands for no command. */
     navbarClick(command: string) {
       const main = this.$refs.subFun as Commanded | undefined
       if (command !== '222') main?.navClick([-1, command, this.fa, ''])
     },
-    /** A list or a form asks the bar to do something: to share the ticked rows, for example. */
+    /** A list or form lets the bar work, to share ticked rows, for example. */
     async askBar([, , payload, name]: MainEvent) {
       const operation = barOperations.find((one) => one === name)
       const work = operation && (this.bar()[operation] as (...given: unknown[]) => unknown)

@@ -9,7 +9,7 @@ import entityPage from './entityPage.ts'
 import ListPage from './ListPage.vue'
 import { listPage, type ListSettings } from './listPage.ts'
 
-/** A list page into which the user can import a spreadsheet. The page itself stores the rows, in `importRows`. */
+/** A list into which the user can import a spreadsheet. Each page stores the rows itself, by its own `importRows`. */
 export const importPage = (table: TableData, { titles, ...settings }: ListSettings & { titles?: Titles } = {}) =>
   defineComponent({
     extends: listPage(table, settings),
@@ -19,7 +19,6 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         const check = this.fa.permission.add
         this.fa.tool.importRows = { comm: 'importRows', img: 'excelin.png', cnName: '导入Excel', check }
       },
-      /** The bar's command for importing opens the file picker; all others go on to the list. */
       navbarClick(command: string | Doc[]) {
         if (typeof command !== 'string') void this.importRows(command)
         else if (command === 'importRows') void this.choose()

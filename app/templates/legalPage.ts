@@ -5,21 +5,19 @@ export type Run = string | { text: string; bold?: boolean; href?: string }
 /** An empty text is a blank line. */
 export type Paragraph = string | Run[] | { runs: Run[]; align?: 'right'; indent?: string }
 
-/** Writes a document with the name and address of the firm that runs the app. */
+/** Texts name the firm that runs the app, with its address. */
 export type LegalText = (operator: Operator) => Paragraph[]
 
 export const bold = (text: string): Run => ({ text, bold: true })
 export const link = (text: string, href = text): Run => ({ text, href })
 
-/** Puts a blank line between paragraphs. */
-export const spaced = (paragraphs: Paragraph[]): Paragraph[] =>
+export const withBlankLines = (paragraphs: Paragraph[]): Paragraph[] =>
   paragraphs.flatMap((one, at) => (at ? ['', one] : [one]))
 
 export interface LegalSettings {
   text: LegalText
-  /** The size of the letters, if it is not the usual one. */
   size?: string
-  /** The title above the text, on pages whose bar has none. */
+  /** For pages whose bar has no title. */
   title?: { text: string; size: string }
 }
 

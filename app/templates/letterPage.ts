@@ -8,18 +8,17 @@ import { toast } from '#app/kit/dialogs.ts'
 import { editPage } from './editPage.ts'
 
 export interface LetterSettings {
-  /** Ends the title of a new letter, after the table's name. */
   addSuffix?: string
-  /** The fields that the user must fill in, each with what he is told if he has not. */
+  /** The fields that the user must fill in, each with the message for a user who has not. */
   asks: Record<string, string>
   thanks: string
-  /** What a new letter holds beside its defaults and its writer's name and number. */
+  /** Fills a new letter, beside its defaults and the name and number of the user. */
   begin?: (fa: PageData) => Doc
 }
 
 const SECOND = 1000
 
-/** A letter of the user to the firm that runs the app. He is thanked, and the form closes. */
+/** The user writes to the firm that runs the app, with a complaint or a proposal, for example. He is thanked. */
 export function letterPage(table: TableData, { addSuffix = '', asks, thanks, begin }: LetterSettings) {
   const { columns, tbname } = table.tb_options!
   const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])
@@ -40,7 +39,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
         if (command === 'submit') void this.submit()
         else if (!['222', 'save', 'back.png'].includes(command)) this.master()?.navClick([-1, command, this.fa, ''])
       },
-      /** The form closes after the thanks, and not as soon as the letter is stored. */
+      /** Other forms close as soon as they are stored; this one after the thanks. */
       editEvent() {},
       async submit() {
         const editor = this.master()

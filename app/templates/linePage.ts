@@ -4,7 +4,6 @@ import LinePage from './LinePage.vue'
 
 export type LineSettings = Pick<EditSettings, 'calculate' | 'start' | 'otherSuffix'>
 
-/** The form of a single line. */
 export const linePage = (table: TableData, settings: LineSettings = {}) =>
   ({ ...LinePage, table, settings }) as typeof LinePage
 

@@ -14,11 +14,11 @@ import type { Choosing } from './choicePage.ts'
 
 export interface OpenItemsSettings {
   title: string
-  /** The sums can also be exported, printed and shared, and their count is labelled. */
+  /** The user can also export, print and share the sums, and their count has a label. */
   handsOn?: boolean
 }
 
-/** Deliveries that are not settled: those of one partner, or a sum for each. */
+/** The user ticks deliveries that are not settled, of one partner, or a sum for each partner, and settles them. */
 export const openItemsPage = (table: TableData, { title, handsOn = false }: OpenItemsSettings) =>
   choicePage(table, {
     title,
@@ -29,7 +29,7 @@ export const openItemsPage = (table: TableData, { title, handsOn = false }: Open
     choose: settle,
   })
 
-/** Whether the rows are sums, one for each partner. Visitors with a link see these, too: only sums are shared. */
+/** One row for each partner. Visitors with a link see these, too: only sums are shared. */
 const isSummed = (fa: PageData) => ['NoEndId', 'shareId'].includes(fa.opid)
 
 function handingOn() {
@@ -54,13 +54,13 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.chosenRows()
   if (!rows) return
-  // to settle deliveries is to add a receipt or a payment: the user needs no right to change anything
+  // the user only adds a receipt or a payment: he needs no right to change the deliveries
   if (!fa.permission.add) return toast('权限不足')
   const list = this.master()
   fa.config.rightIcon = 'search'
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
   const [{ supplier, supplier_fid }] = rows as [Doc]
-  // what the partner has paid in advance; a failed request has told the user, and nothing is settled
+  // what the partner has paid in advance; if the request fails, the user is told, and nothing is settled
   const ahead = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
   if (!ahead) return
   const { words, seen } = ahead

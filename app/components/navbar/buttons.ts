@@ -1,4 +1,4 @@
-/** The icons on the right of the bar, by the names that pages give, and what each button says to those who cannot see. */
+/** The icons on the right of the bar, and what screen readers say of each button. */
 import checkboxFilled from '@tabler/icons/filled/square-check.svg?raw'
 import list from '@tabler/icons/outline/list.svg?raw'
 import search from '@tabler/icons/outline/search.svg?raw'

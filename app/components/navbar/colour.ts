@@ -1,7 +1,4 @@
-/**
- * The title is grey over the page, and white once the bar has its whole colour. While that comes with scrolling, the
- * title is dark: on a colour that is half there, neither grey nor white letters could be read.
- */
+/** While the user scrolls, the bar gets its colour, and the title turns white. In between only dark letters are clear. */
 const digits = '654222222F'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {

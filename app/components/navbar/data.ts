@@ -1,7 +1,7 @@
 import { bookkeeping, col, sheet, short, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Print terminals: programs on a company's computers that keep their own records here. */
+/** Print terminals: programs on the computers of a company, which record here that they are running. */
 export default {
   tbname: 'T_online',
   mainID: 'uid',

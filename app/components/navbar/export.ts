@@ -1,4 +1,4 @@
-/** Writes the rows that a list, an editor or a sheet hands over into a spreadsheet file. */
+/** The user exports a list, a record or a sheet as a spreadsheet file. */
 import { formatDate } from '#model/dates.ts'
 import { internalTitles } from '#app/common/paper/export.ts'
 import type { Row } from '#app/common/paper/export.ts'
@@ -11,7 +11,6 @@ import { sheetPage } from './sheet-page.ts'
 
 const READING_TIME = 1000
 
-/** The folder in the phone's documents. */
 const FOLDER = '导出的Excel'
 
 export async function excelout1(this: { fa: PageData }, [, , rows, title]: MainEvent) {

@@ -1,4 +1,4 @@
-/** From a record to a printer: the company's terminals are offered, and the one that is chosen gets an order. */
+/** The user prints a record: he chooses a printer of the company, and the computer there gets the order. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { writeReceiver } from '#model/socket.ts'
@@ -9,15 +9,15 @@ import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { pause } from '#app/kit/life.ts'
 
 const MOST_TERMINALS = 6
-/** A finger that taps twice must not reach what opens below it. */
-const TWO_TAPS = 500
+/** A double tap must not reach the list of printers that opens under the finger. */
+const DOUBLE_TAP = 500
 const A_MOMENT = 1000
 
 export const printing = () => ({
-  /** The company's terminals that have been connected within the last day. */
+  /** The computers of the company whose print program has run within the last day. */
   tbData: [] as Doc[],
   onlineShow: false,
-  /** The chosen terminal, and the printer among its own. */
+  /** The chosen terminal, and the chosen one of its printers. */
   ind1: '' as number | '',
   ind2: '' as number | '',
 })
@@ -27,17 +27,23 @@ export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) =
 /** Only the terminal program on Windows prints. */
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
-/** Offers the user the company's print terminals. If there is none, he is told, and the page closes. */
+/** Shows the printers of the company. If there are none, the user is told, and the page closes. */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
-  const query = { tbname: 'T_online', matchObj, lookArr: owners, projectObj: { _id: 0 }, pageSize: MOST_TERMINALS }
+  const query = {
+    tbname: 'T_online',
+    matchObj,
+    lookArr: accounts,
+    projectObj: { _id: 0 },
+    pageSize: MOST_TERMINALS,
+  }
   const find = async () => {
     this.tbData = await rowsOf(query)
     const prints = this.tbData.some(isPrintTerminal)
-    if (prints) await pause(TWO_TAPS)
+    if (prints) await pause(DOUBLE_TAP)
     return prints
   }
-  // a failed request has told the user why
+  // if the request has failed, the user knows why
   const prints = await waitFor(find).catch(() => undefined)
   if (prints === undefined) return
   this.onlineShow = prints
@@ -46,17 +52,16 @@ export async function getOnline(this: Bar) {
   this.mainClick('back.png')
 }
 
-/** The server looks up whose account a terminal uses: its own record could name anybody. */
-const owners = [
+/** The server looks up who uses a terminal: the record of the terminal could name anybody. */
+const accounts = [
   { from: 'T_staff', localField: 'uid', foreignField: 'name_fid', as: 'staff' },
   { from: 'uni-id-users', localField: 'uid', foreignField: '_id', as: 'accounts' },
 ]
 
-/** The owner's name on the company's staff list, else his own one. */
 export const ownerOf = ({ gid, staff, accounts }: Doc): string =>
   staff.find((one: Doc) => one.gid === gid)?.name || accounts[0]?.nickname || ''
 
-/** The user has chosen a printer: the page writes the job for it. With -1 he wants none, and the page closes. */
+/** The user has chosen a printer: now the page writes what to print. With -1 he wants none, and the page closes. */
 export function tprint(this: Bar, terminal: number, printer: number) {
   if (!this.onlineShow) return
   const isChosen = printer !== -1
@@ -64,7 +69,7 @@ export function tprint(this: Bar, terminal: number, printer: number) {
   this.mainClick(isChosen ? 'TBprint' : 'back.png')
 }
 
-/** Stores the order for a job that was written, and tells the terminal; one that is away finds it when it is back. */
+/** Stores the order and tells the terminal. One that is not running finds the order later. */
 export async function TBprint1(this: Bar, job: string | false) {
   const terminal = this.tbData[Number(this.ind1)]
   if (!job || !terminal) return toast('任务取消，打印id为空(待解决)')

@@ -1,4 +1,4 @@
-/** What a poster says of the records that it shares. */
+/** The text on the poster by which the user shares records. */
 import { isPartlyBooked } from '#model/open-records.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -15,7 +15,7 @@ interface Words {
 export const wordsFor = (records: Doc | Doc[], table: TableOptions, areSums = false): Words =>
   Array.isArray(records) ? ofList(records, table, areSums) : ofRecord(records, table)
 
-/** Of sums it also says what they are, and when they were made: the next payment changes them. */
+/** For sums, such as debts, the text says what they are and of when: the next payment changes them. */
 function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
   const [title, first, second] = [1, 4, 5].map((place) => listMode[place]?.colname ?? '')
   const named = title === 'supplier' ? '' : title

@@ -1,4 +1,4 @@
-/** Makes a link to records and shows it on a poster. */
+/** The user shares records: a customer who gets the poster can open them by its link. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -24,7 +24,7 @@ interface Bar {
 }
 
 export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
-  // a list can show another table than its page's own
+  // a list can show another table than that of its page
   const tbname: string = (fa.zuvEvt1 && fa.zuvEvt1.datar.tbname) || fa.tbname
   const rows = [records].flat().map(({ check: _, ...row }) => sharedPart(tbname, row))
   const isList = Array.isArray(records)

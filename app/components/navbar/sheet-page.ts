@@ -1,4 +1,4 @@
-/** Rows as a page that spreadsheet programs open as a workbook with one sheet. */
+/** Writes rows as a web page, which spreadsheet programs open as a workbook. */
 import { isNumeric } from '#model/amount.ts'
 import type { Row } from '#app/common/paper/export.ts'
 import { escaped, isFormula } from '#app/common/text/texts.ts'
@@ -51,9 +51,9 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
     `text-align:${textAlign}`,
     ...(staysText ? ["mso-number-format:'\\@'"] : []),
   ].join(';')
-  // spreadsheet programs have two different marks for texts
+  // spreadsheet programs mark texts in two different ways
   return `<td style="${style}"${staysText ? ' sdnum="0;0;@"' : ''} colspan="1" rowspan="1">${escaped(text)}</td>`
 }
 
-/** Taken for an amount, a size or the number of an account would lose digits, or become a date. */
+/** As an amount, a size or the number of an account would lose digits, or become a date. */
 const isNoAmount = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)

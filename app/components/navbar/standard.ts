@@ -1,4 +1,4 @@
-/** What the bar shows on a page that hands it nothing. */
+/** The bar of a page that gives it no data. */
 import { com } from '#app/common/data/com.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'

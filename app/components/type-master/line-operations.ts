@@ -1,4 +1,4 @@
-/** The user adds, changes and removes lines of the record in the form, such as the goods of a delivery. */
+/** The user adds, changes and removes lines in the form of a record, such as the articles of a delivery. */
 import { FREE } from '#model/advances.ts'
 import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
@@ -24,7 +24,7 @@ const lines = ({ myCol }: Form): Doc[] => (Array.isArray(myCol.detail) ? myCol.d
 export const lineOperations: Operations = {
   async gotoAdd(form, ind) {
     const { myCol, fa } = form
-    const refusal = whyNot(form)
+    const refusal = whyNoMoreLines(form)
     if (da.share || refusal) return refusal && toast(refusal)
     const making: LineStart = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
     if (myCol.type === FREE) return editLine(form, -1, making.empty)
@@ -45,7 +45,7 @@ export const lineOperations: Operations = {
       lines(form).push(lineToFill(answer, making))
       showLast(form)
       form.report(-1, 'calculate', myCol, '')
-      // the picker is still closing
+      // the page on which he has picked the article is still closing
       return form.$life.later(500, () => void form.$page.leave(() => editLine(form, lines(form).length - 1)))
     }
     if (!answer.length) return
@@ -65,7 +65,7 @@ export const lineOperations: Operations = {
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
     if (!(await modal({ ...question, loses: describeRecords([line], form.fa.detail) }))) return
     all.splice(all.indexOf(line), 1)
-    // the server keeps stored lines that are just left out
+    // the server deletes only lines that are named here, and keeps others that are missing
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
     form.fa.page = Math.min(form.fa.page, pagesOf(all))
     form.report(-1, 'calculate', form.myCol, '')
@@ -82,7 +82,7 @@ export const lineOperations: Operations = {
   },
 }
 
-/** Each person has one line. If there is one already, the user is shown that. */
+/** Each person has only one line: if it is there already, it is opened. */
 function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   const all = lines(form)
   const there = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
@@ -91,8 +91,7 @@ function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   form.$life.later(500, () => void form.$page.leave(() => editLine(form, there < 0 ? all.length - 1 : there)))
 }
 
-/** Why the user cannot add a line now; empty if he can. */
-function whyNot({ myCol, fa, lead }: Form) {
+function whyNoMoreLines({ myCol, fa, lead }: Form) {
   if (myCol.used) return '本条记录已经被使用，不能增删。'
   if (myCol.type === '') return '请选择类型'
   const first = fa.tb_options!.columns[0]!
@@ -101,7 +100,7 @@ function whyNot({ myCol, fa, lead }: Form) {
   return `没有选择${first.title}`
 }
 
-/** The page where the user picks records for lines: goods with quantities, the partner's open records, or others. */
+/** On this page the user picks records for lines: goods with quantities, open records of the partner, or others. */
 function pickerOf(form: Form, ind: number) {
   const { toCardURL } = columnAt(form, ind)
   if (!toCardURL) return ''
@@ -118,14 +117,14 @@ function showLast({ fa, myCol }: Form) {
   fa.page = pagesOf(myCol.detail)
 }
 
-/** The address of the form for a line. Empty for lines that only name a record, and have nothing to fill in. */
+/** Empty for lines that only name a record: they have nothing to fill in, and no form. */
 function linePageOf({ $page, myCol }: Form) {
   const directory = `${directoryOf($page.route)}detail`
   const [page, option] = myCol.type === FREE ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
   return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 
-/** Opens a line on its own page. A `fresh` line joins the record when the user confirms it there. */
+/** The user changes a line on its own page. A `fresh` line joins the record when he confirms it there. */
 async function editLine(form: Form, place: number, fresh?: Doc) {
   const { myCol } = form
   const page = linePageOf(form)
@@ -140,7 +139,7 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
     lines(form).push(deepCopy(answer))
     showLast(form)
   } else {
-    // the form may have made or removed lines meanwhile
+    // the form may have added or removed lines meanwhile
     const at = lines(form).indexOf(line!)
     lines(form).splice(at < 0 ? lines(form).length : at, 1, deepCopy(answer))
   }

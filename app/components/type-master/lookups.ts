@@ -1,4 +1,4 @@
-/** What combo boxes offer while the user types, and which record he means. */
+/** While the user types in a combo box, it offers stored values, and finds the record that he means. */
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -9,8 +9,8 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
-/** Two articles count as the same one if so many of their first fields are equal. */
-const ALIKE = 6
+/** Two records count as the same article if so many of their first fields are equal. */
+const FIELDS_COMPARED = 6
 
 export const lookups: Operations = {
   inputChange(form, ind, text: string) {
@@ -21,32 +21,32 @@ export const lookups: Operations = {
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
 }
 
-/** Whether the field names a record of another table: its id must go when the text changes. */
+/** The field then holds the name of the record, and a second one (`…_fid`) its id. */
 export const linksRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
 
-const newest = new WeakMap<Doc, number>()
-let asked = 0
+const newestLookup = new WeakMap<Doc, number>()
+let lookupsSoFar = 0
 
 async function lookUp(form: Form, ind: number, text: string, page: number) {
   const column = columnAt(form, ind)
   const own = !linksRecord(column, form.fa.tbname)
-  const datar = column.datar ? request(form, ind, text, page) : usedBefore(form, column, text)
+  const datar = column.datar ? queryFor(form, ind, text, page) : usedBefore(form, column, text)
   if (!datar) return
 
-  const turn = ++asked
-  newest.set(column, turn)
+  const turn = ++lookupsSoFar
+  newestLookup.set(column, turn)
   const envelope: ZuvEvt = { datar, isLoad: 'loading', list: [] }
   form.isLoad = 'loading'
   const found: Doc[] | false | undefined = await zuvData(envelope).catch(() => undefined)
-  // the user has typed on, and a newer answer counts
-  if (newest.get(column) !== turn) return
+  // the user has typed on: the answer to his newer text counts
+  if (newestLookup.get(column) !== turn) return
   const rows = found || []
-  // without an answer the record may exist: the user is not led to add it
+  // without an answer the record may exist, so the user is not led to add it
   if (column.datar) form.isLoad = found === undefined ? 'failed' : (envelope.isLoad ?? '')
   else form.isLoad = ''
   if (!column.datar) return offer(form, column, rows, column.id, true)
-  if (own) offerOwn(form, rows, page)
-  else offerOther(form, column, rows, text, page)
+  if (own) offerFromSameTable(form, rows, page)
+  else offerFromOtherTable(form, column, rows, text, page)
 }
 
 function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, adds: boolean) {
@@ -54,16 +54,16 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
   form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** Offers for each field what other records have there. If a stored record equals the new one, the user means that. */
-function offerOwn(form: Form, rows: Doc[], page: number) {
-  const first = form.fa.tb_options!.columns.slice(0, ALIKE)
+/** Each field offers what other records have there. If one of them equals the new record, the user means that one. */
+function offerFromSameTable(form: Form, rows: Doc[], page: number) {
+  const first = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
   if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
   const [only] = rows
   if (rows.length === 1 && first.every(({ id }) => String(only![id] ?? '') === String(form.myCol[id] ?? '')))
-    toExisting(form, only!)
+    editExisting(form, only!)
 }
 
-function toExisting(form: Form, found: Doc) {
+function editExisting(form: Form, found: Doc) {
   const { fa, myCol } = form
   if (!fa.sign || myCol._id === found._id) return
   toast('该商品已经存在，将新增切换至编辑')
@@ -73,27 +73,27 @@ function toExisting(form: Form, found: Doc) {
   form.report(-1, 'found', myCol, '')
 }
 
-function offerOther(form: Form, column: Column, rows: Doc[], text: string, page: number) {
+function offerFromOtherTable(form: Form, column: Column, rows: Doc[], text: string, page: number) {
   const field = shownField(column)
   if (rows.length) offer(form, column, rows, field, page > 1)
-  // the user may have typed on since
+  // the user may have typed on meanwhile
   if (!text || String(form.myCol[column.id] ?? '') !== text) return
   const meant = rows.filter((row) => String(row[field] ?? '') === text)
-  if (meant.length === 1) link(form, column, meant[0]!)
+  if (meant.length === 1) setRecordId(form, column, meant[0]!)
 }
 
-function link(form: Form, { id }: Column, found: Doc) {
+function setRecordId(form: Form, { id }: Column, found: Doc) {
   form.myCol[`${id}_fid`] = found._id
 }
 
-/** What the combo box shows of another table's records: the only field that is asked for, or else their name. */
+/** The field that the combo box shows: the only one that is loaded, or else the name. */
 export function shownField({ datar, colArr }: Column) {
   const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
   return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
 }
 
-/** Looks for the first word in the other table's first field, for the second word in its second, and so on. */
-function request(form: Form, ind: number, text: string, page: number): Datar | undefined {
+/** Of several words the first is searched in the first field of the other table, the second in its second, and so on. */
+function queryFor(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
   if (!ownerId(form.fa) || !colArr || !datar) return undefined
   const own = form.fa.tb_options!.columns
@@ -112,7 +112,6 @@ function request(form: Form, ind: number, text: string, page: number): Datar | u
   }
 }
 
-/** The values that this field has in the table's other records. */
 const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
   tbname: fa.tbname,
   matchObj: { [id]: like(wordsIn(text)[0]!), ...ownerOf(fa) },
@@ -122,7 +121,7 @@ const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
   pageSize: 500,
 })
 
-/** After the user has left the field: links the partner whose name he has typed. */
+/** The user leaves the field: the form finds the partner whose name he has typed. */
 export async function findPartner(form: Form, column: Column) {
   const { id, title, datar } = column
   const name = form.myCol[id]
@@ -139,6 +138,6 @@ export async function findPartner(form: Form, column: Column) {
       list: [],
     }).catch(() => null)) || []
   if (!found.length || form.myCol[id] !== name) return
-  link(form, column, found[0]!)
+  setRecordId(form, column, found[0]!)
   if (found.length > 1) toast(`发现${found.length} 个 ${title}姓名为 ${name} 的记录，默认选择第一项`)
 }

@@ -1,7 +1,4 @@
-/**
- * A form opens a page for the user to pick or fill in something, and the page answers with an app-wide event. Several
- * forms may wait, one behind the other: the answer is for the last one.
- */
+/** A form opens a page on which the user picks or enters something. That page hands it back by an event. */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
 import { depth, pageStack } from '#app/kit/stack.ts'
@@ -12,36 +9,38 @@ export interface Asking {
   $page: PageHandle
 }
 
-const asked: symbol[] = []
+/** Several forms may wait for such a page, one behind the other: it answers the last. */
+const waitingForms: symbol[] = []
 
-/** Pages with one of these options were opened to answer. */
-const ANSWERS = ['sign', 'tempId', 'libertyId', 'ListArrId']
+/** Pages with one of these options in their address were opened by a form. */
+const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
-/** The phone has ended the app while the user was on such a page: the form that opened it no longer waits. */
+/** The phone has ended the app while the user was on such a page: no form waits for its answer any more. */
 export const isAskerGone = (options: Record<string, string>) =>
-  ANSWERS.some((option) => option in options) && !asked.length && pageStack().length === 1 && depth() > 0
+  ANSWER_OPTIONS.some((option) => option in options) && !waitingForms.length && pageStack().length === 1 && depth() > 0
 
-/** Opens a page and resolves its answer, or nothing if the user comes back without one. */
+/** Resolves what the page hands back, or undefined if the user comes back without an answer. */
 export function answerFromPage<Answer = any>(
   { $life, $page }: Asking,
   event: string,
   open: () => unknown,
 ): Promise<Answer | undefined> {
   return new Promise((resolve) => {
-    const question = Symbol(event)
-    asked.push(question)
-    const forget = () => void (asked.includes(question) && asked.splice(asked.indexOf(question), 1))
+    const thisForm = Symbol(event)
+    waitingForms.push(thisForm)
+    const stopWaiting = () =>
+      void (waitingForms.includes(thisForm) && waitingForms.splice(waitingForms.indexOf(thisForm), 1))
     const finish = (answer?: Answer) => {
-      forget()
+      stopWaiting()
       stopHearing()
       stopWatching()
       resolve(answer)
     }
     const stopHearing = $life.on(event, (answer) => {
-      if (asked.at(-1) === question) finish(answer)
+      if (waitingForms.at(-1) === thisForm) finish(answer)
     })
     const stopWatching = watch($page.isFront, (isFront) => isFront && finish())
-    $life.onEnd(forget)
+    $life.onEnd(stopWaiting)
     $life.onEnd(stopWatching)
     open()
   })

@@ -1,11 +1,11 @@
-/** Finds the person of a line for which the user has picked a record of his, such as a punch. */
+/** The user picks a punch, for example, to add a line for its person: this finds the person. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** A punch entered by hand has the person's id. One from a machine has only his number, perhaps without zeros. */
+/** A punch that was typed in has the id of the person. A punch clock knows only a number, perhaps without zeros. */
 export async function findPerson(fa: PageData, picked: Doc): Promise<Doc> {
   const { linesNameBy = '', quote } = fa
   const { [linesNameBy]: number, [`${linesNameBy}_fid`]: _id, name } = picked

@@ -1,4 +1,4 @@
-/** The user fills some fields on another page, where he picks a record or adds a new one. */
+/** Some fields are filled on another page, on which the user picks a record or adds one. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -12,7 +12,7 @@ import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
 export const pickers: Operations = {
-  /** Opens a form for the record that a combo box has not found. */
+  /** The combo box has not found the record: the user adds it. */
   async goToURL(form, ind) {
     const { goToURL, id } = columnAt(form, ind)
     if (!goToURL) return
@@ -20,7 +20,7 @@ export const pickers: Operations = {
     const answer = await answerFromPage(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
-    // a form that the user has left without saving hands back its bare record
+    // if the user has not saved there, the answer is only a record
     if (!Array.isArray(answer)) return
     const [, , saved, named] = answer
     if (!saved?._id) return
@@ -30,9 +30,9 @@ export const pickers: Operations = {
   async goToSelect(form, ind) {
     if (!columnAt(form, ind).gotoURL) return
     cancelOpening()
-    const bound = await accountsInUse(form, ind)
-    // by now the user may have gone to another page
-    await form.$page.leave(() => select(form, ind, bound))
+    const accountsTaken = await findTakenAccounts(form, ind)
+    // only if the user is still on this page
+    await form.$page.leave(() => pickRecord(form, ind, accountsTaken))
   },
 
   async goToSelArray(form, ind) {
@@ -45,21 +45,20 @@ export const pickers: Operations = {
   },
 }
 
-async function select(form: Form, ind: number, bound: string[]) {
+async function pickRecord(form: Form, ind: number, accountsTaken: string[]) {
   const { gotoURL, type } = columnAt(form, ind)
-  da.ninIdArr = bound
+  da.ninIdArr = accountsTaken
   const answer = await answerFromPage<Doc | Doc[]>(form, 'selectData', () =>
     form.$href(`${gotoURL}List?SelId=${ownerId(form.fa)}&back=1&sign=1`, 1),
   )
   const picked = [answer ?? []].flat() as Doc[]
   if (!picked.length) return
-  if (type === 'selSupplierArr') takeAll(form, ind, picked)
-  else takeOne(form, ind, picked[0]!)
+  if (type === 'selSupplierArr') fillWithAll(form, ind, picked)
+  else fillWithOne(form, ind, picked[0]!)
   form.report(1, 'valueCheck', form.myCol, '')
 }
 
-/** Accounts that this table names already are not offered again. */
-async function accountsInUse(form: Form, ind: number): Promise<string[]> {
+async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.boundOnce) return []
   const { tbname } = form.fa
@@ -72,14 +71,14 @@ async function accountsInUse(form: Form, ind: number): Promise<string[]> {
   return rows.map((row) => row[reference]).filter(Boolean)
 }
 
-function takeAll(form: Form, ind: number, picked: Doc[]) {
+function fillWithAll(form: Form, ind: number, picked: Doc[]) {
   const { id } = columnAt(form, ind)
   form.myCol[`${id}_fids`] = picked.map(({ _id }) => _id)
   form.myCol[id] = picked.map(({ name }) => name).join(',')
 }
 
-/** The picked record fills this field, and the next one if the column says so. */
-function takeOne(form: Form, ind: number, picked: Doc) {
+/** Some columns let the picked record fill the next field, too. */
+function fillWithOne(form: Form, ind: number, picked: Doc) {
   const { id, returnObj, selColNames = [] } = columnAt(form, ind)
   const [first, second] = selColNames as [string, string?]
   form.myCol[`${id}_fid`] = picked._id

@@ -1,8 +1,8 @@
 import { LICENCES } from '#model/licences.ts'
-import { link, spaced, type LegalText } from '#app/templates/legalPage.ts'
+import { link, withBlankLines, type LegalText } from '#app/templates/legalPage.ts'
 
 const agreement: LegalText = ({ firm, site, otherSite }) =>
-  spaced([
+  withBlankLines([
     {
       indent: '21pt',
       runs: [
