@@ -1,4 +1,4 @@
-/** While the user scrolls, the bar gets its colour, and the title turns white. In between only dark letters are clear. */
+/** Scrolling colours the bar, and turns the title white. On half of the colour only dark letters can be read. */
 const digits = '654222222F'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {

@@ -92,7 +92,7 @@ export function shownField({ datar, colArr }: Column) {
   return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
 }
 
-/** Of several words the first is searched in the first field of the other table, the second in its second, and so on. */
+/** Of several words the first is searched in the first field of the other table, the second in its second field. */
 function queryFor(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
   if (!ownerId(form.fa) || !colArr || !datar) return undefined
