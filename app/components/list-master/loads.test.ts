@@ -62,7 +62,7 @@ test.each([
   expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
 })
 
-test('a record that moves up while its page is on the way comes once', async () => {
+test('a record that moves up while its page is loading is shown once', async () => {
   const stored = rows(35)
   const list = await open(stored)
   sent.mockImplementation(async (datar) => {
@@ -101,7 +101,7 @@ test('a row that the user deletes while the list loads anew does not come back',
   expect(ids(list)).toEqual(stored.slice(0, 10).map(({ _id }) => _id))
 })
 
-test('a pull-down loads what is shown in one request, and paging goes on behind it', async () => {
+test('a pull-down loads the shown rows in one request, and the next page follows them', async () => {
   const list = await open(rows(60))
   for (let page = 2; page <= 4; page++) await loadmore(list)
   sent.mockClear()
@@ -124,7 +124,7 @@ test('of more than 500 rows a pull-down keeps the first 500, and the others can 
   expect(new Set(ids(list)).size).toBe(530)
 })
 
-test('an answer that was overtaken is dropped', async () => {
+test('the slow answer to an earlier search is dropped', async () => {
   const list = await open(rows(30))
   list.searchHidden = false
   const replies: ((found: Doc[]) => void)[] = []
@@ -191,7 +191,7 @@ test('open lines stay ticked from one search to the next', async () => {
   expect(tickedRows(list).map(({ _id }) => _id)).toEqual(['r0', 'r2'])
 })
 
-test('strangers who are found by one search after the other become friends together', async () => {
+test('strangers whom the user has marked in several searches become friends together', async () => {
   const stored = rows(12)
   const list = await open(stored)
   Object.assign(list.fa, { opid: 'ListAddId', follow: [] })

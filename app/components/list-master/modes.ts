@@ -46,7 +46,7 @@ interface Mode {
   confirm?: (list: List) => void
 }
 
-/** While the user picks records for a form: leaves out those that the form has already. */
+/** While the user picks records for a form: leaves out the ones that the form has already. */
 const notPickedYet = (): Filter => ({ _id: { $nin: [...da.ninIdArr] } })
 /** A visitor with a link has no company: the server knows what his link may show. */
 const ofActiveCompany = (): Filter => (da.share ? {} : { gid: da.gid })

@@ -21,12 +21,12 @@ test.each([
   ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }, '纸盒 1,000元'],
   ['1,000元', { name: has('1,000元') }],
   ['+86 130 0000 0002', { name: 13_000_000_002 }],
-])('%j asks for %j, or for a name with blanks', (text, filter, name = '') => {
+])('the words %j search for %j, or for a name with blanks', (text, filter, name = '') => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)
 })
 
-test('a phone number alone is looked for wherever a record keeps one', () => {
+test('a typed phone number is searched in all fields for phone numbers', () => {
   const items = [{ name: 'name' }, { name: 'mobile', inputmode: 'tel' as const }]
   const columns = [
     col('name', '名称', 'text'),
@@ -43,7 +43,7 @@ test.each([
   ['SPCK250111197', 'SPCK250111197'],
   ['wjmg0-1071', 'wjmg0-1071'],
   ['CK25011071。', 'CK25011071'],
-])('the number on a paper, %s, finds its record, or a name that has it', (text, number) => {
+])('the number of a record, such as %s, finds it, or a record with this number in its name', (text, number) => {
   const numbered = { funs: [checks.named('formCodeNumber')] }
   const columns = [
     col('supplier', '客户', 'text'),
@@ -65,7 +65,7 @@ test.each([
   expect(JSON.stringify(filterOf('SPCK2501', fa, own)).includes('outNumber')).toBe(tbname === 'T_outProduct')
 })
 
-test('companies are found by their names among people, too', () => {
+test('in the search for people, companies are found by their names', () => {
   const fa = { ...pageData(friends), searchFilter: {} }
   for (const source of fa.searchTbnames!) source.check = source._id === 'T_group'
   const own: ZuvEvt = { datar: { tbname: 'uni-id-users', M_action: 'ChaXun' } }
@@ -73,7 +73,7 @@ test('companies are found by their names among people, too', () => {
   expect(JSON.stringify(datar.matchObj)).toContain(JSON.stringify({ groupname: has('纸盒厂 二部') }))
 })
 
-test('lines are found by the words that find their goods, and by their own name', () => {
+test('lines are found by the words that find their goods, or by their own name', () => {
   const goods = { mainID: 'gid', tb_options: { columns: [col('name', '名称', 'text'), col('size', '尺寸', 'text')] } }
   const lookupObj = { from: 'T_goods', localField: 'productId', foreignField: '_id', as: 'quote' }
   const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', lookupObj } }

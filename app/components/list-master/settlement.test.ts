@@ -95,7 +95,7 @@ test('open deliveries become one receipt with a line each, and credits do not lo
   ])
 })
 
-test('work is settled at its piece rate, and at least at the least pay', () => {
+test('piece work is settled at its rate, and at least at the least pay', () => {
   const { fa } = list()
   fa.isPieceWork = true
   const sold = [10, 40].map((quantity) => ({ ...item(1, 1), quantity, unitPrice: 2 }))
@@ -183,7 +183,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
     [totalOf('甲', 11, 12)],
     '甲 本次10单 55元（未结共12单 78元，列表上是77元）',
   ],
-])('what is settled is what the question has named: %s', async (_, open, card, filter, lines, left, named) => {
+])('exactly what the question has named is settled: %s', async (_, open, card, filter, lines, left, named) => {
   books = open
   const { one, settle } = showing([card], filter)
   await settle()
@@ -192,7 +192,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
   expect(said.questions[0]).toBe(`${ASKS}\n${named}`)
 })
 
-test('of many items ten are settled with each yes, and each answer says what is left', async () => {
+test('many open deliveries are settled ten at a time, and each question says what is left', async () => {
   books = [...of('甲', ...twelve, ...twelve), ...of('乙', 7)]
   said.goesOn = 1
   const { one, settle } = showing([totalOf('甲', ...twelve, ...twelve), totalOf('乙', 7)])
@@ -213,14 +213,14 @@ test('the user hears that the receipt leaves out a credit which the total has co
   expect(said.questions.at(-1)).toBe('收款完成！\n甲共150元，小于0的没有计入')
 })
 
-test('an item that is due nothing is named, so that it can be left out', async () => {
+test('the user is told which delivery has nothing due, so that he can leave it out', async () => {
   books = of('甲', 10, 0).map((one, at) => ({ ...one, outNumber: `SPCK260${at}`, names: '样品' }))
   await showing([totalOf('甲', 10, 0)]).settle()
   expect(said.toasts).toEqual(['操作被取消，第2项内容不完整：SPCK2601 样品'])
   expect(setSave).not.toHaveBeenCalled()
 })
 
-test('a settlement whose answer was lost is sent again, and takes no further items with it', async () => {
+test('a settlement whose answer was lost is sent again, without any further deliveries', async () => {
   books = of('甲', ...twelve)
   const { one, settle } = showing([totalOf('甲', ...twelve)])
   setSave.mockImplementationOnce(async (fa, record) => {

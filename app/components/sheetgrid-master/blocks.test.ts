@@ -42,7 +42,7 @@ const sexes = {
 
 const people = [{ name: 'name' }, { name: 'sex', source: sexes.items }]
 
-/** What a record holds, what the cell shows, and what that text becomes when it is pasted: undefined changes nothing. */
+/** A value, the text in its cell, and the value after this text was pasted: undefined changes nothing. */
 test.each([
   [column('text'), 'abc', 'abc', 'abc'],
   [column('number'), 1e21, '1000000000000000000000', '1000000000000000000000'],
@@ -59,7 +59,7 @@ test.each([
   [column('selArray'), [{}, {}], '2项', undefined],
   [column('image'), 'https://example.com/a.png', '图片', undefined],
   [column('text'), undefined, '', ''],
-])('a %j that holds %j shows %j', (one, value, text, pasted) => {
+])('a column %j with the value %j shows %j', (one, value, text, pasted) => {
   expect(textOf(value, one)).toBe(text)
   expect(valueOf(text, one)).toBe(pasted)
 })
@@ -75,6 +75,6 @@ test.each([
   // the calendar has no such day, though some browsers do
   ['calendar', '2026-02-30', undefined],
   ['calendar', '2026-06-31', undefined],
-])('a %s takes %j as other programs write it', (type, text, value) => {
+])('a %s column reads the pasted text %j', (type, text, value) => {
   expect(valueOf(text, column(type))).toBe(value)
 })

@@ -49,7 +49,7 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
     expect.stringContaining('迟到分钟 请输入数字'),
   ],
   ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
-])('the sheet of %s refuses what the form does: %j with %j', async (route, stored, typed, answer) => {
+])('the spreadsheet page of %s refuses what the form refuses: %j with %j', async (route, stored, typed, answer) => {
   expect(await judge(route, stored, typed)).toEqual(answer)
 })
 

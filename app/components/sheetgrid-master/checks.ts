@@ -1,4 +1,4 @@
-/** Checks the cells of a spreadsheet page by the rules of the form and by those that the column designer has set. */
+/** Checks the cells of a spreadsheet page, by the rules of the form and of the column designer. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'

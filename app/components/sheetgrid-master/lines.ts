@@ -96,7 +96,7 @@ export class Lines {
     this.nextFrame = 0
   }
 
-  /** Draws the rows that have come into sight, and removes those that have left it. */
+  /** Draws the rows that have come into sight, and removes the others. */
   draw() {
     const { scrollTop, clientHeight } = this.holder
     const height = GROUP * ROW

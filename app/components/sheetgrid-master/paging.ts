@@ -180,7 +180,7 @@ async function loadTopRows(sheet: Sheet, ids: string[]): Promise<Cells[] | undef
   }
 }
 
-/** Shows the loaded rows that fit at once, and then those that the server finds. */
+/** Shows at once the loaded rows with this text, and then the rows that the server finds. */
 export async function search(sheet: Sheet, text: string) {
   const wanted = text.trim()
   sheet.found =

@@ -1,4 +1,4 @@
-/** The user deletes rows of a spreadsheet page, or all records of its table. Those that other records need stay. */
+/** The user deletes rows of a spreadsheet page, or all records of its table, but none that other records need. */
 import type { Doc } from '#model/request.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'

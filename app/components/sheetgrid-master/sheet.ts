@@ -33,7 +33,7 @@ export interface Typing extends Place {
 /** Keys go from cell to cell, replace the value of the selected one, or change it. */
 export type Mode = 'selects' | 'replaces' | 'edits'
 
-/** The ids of records in the order of the user, or of those that he searches for. Some are in the sheet already. */
+/** The ids of all records, in the order that the user has chosen, or of the records that his search has found. */
 export interface Listed {
   ids: string[]
   isLoad: 'loading' | 'more' | 'noMore'

@@ -80,8 +80,8 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 }
 
 /**
- * Loads the rows that the sheet lacks, or at most `most` of those that `listed` names. The user sees the progress, and
- * can stop it. Resolves undefined when he does, and after a failure.
+ * Loads the records that the sheet lacks, or at most `most` of the ones whose ids `listed` finds. The user sees the
+ * progress, and can stop it. Resolves undefined when he does, and after a failure.
  */
 export async function fetchMissing(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []
