@@ -1,4 +1,4 @@
-/** The column settings that a company or a user has saved. */
+/** The columns of a table as its company or user has set them: their order, for example, and which are hidden. */
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'

@@ -11,6 +11,7 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { firstPage } from '#app/common/session/routes.ts'
 import { directoryOf } from '#app/kit/address.ts'
 
+/** The data of a page, `fa`: what its table's description says, and defaults for the rest. */
 export const pageData = (data?: TableData): PageData => ({ ...deepCopy(com), ...deepCopy(data ?? {}) }) as PageData
 
 export const routeOf = (tbname?: string, routes = da.pageRout): RouteEntry | undefined =>

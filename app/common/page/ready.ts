@@ -2,15 +2,15 @@ import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
 import { da } from '#app/common/data/da.ts'
 
-const isThere = {
+const isLoaded = {
   routes: () => da.appOk || da.pageRout.length > 0,
   user: () => da.uid !== '',
   company: () => Boolean(da.groupInfo && da.groupInfo._id),
 }
 
 /** Runs `step` once the app has loaded the route table, the user or his company; not if the page closes before. */
-export function ready(life: Life, needs: keyof typeof isThere, step: () => void) {
-  const there = isThere[needs]
+export function ready(life: Life, needs: keyof typeof isLoaded, step: () => void) {
+  const there = isLoaded[needs]
   if (there()) return step()
   const stop = watch(there, (now) => {
     if (!now) return

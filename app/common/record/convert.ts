@@ -1,4 +1,4 @@
-/** Goods may be counted in another unit than their stock: a formula such as 出库数量*2 converts quantity and price. */
+/** Paper may be sold by the ream and counted in sheets: a formula such as 出库数量*500 converts quantity and price. */
 import { fixed, isNumeric, product, quotient } from '#model/amount.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'

@@ -12,7 +12,7 @@ import { columnsOf } from './columns.ts'
 
 export const isNothing = (value: unknown) => value === undefined || value === null || value === '' || value === false
 
-const own: Record<string, () => unknown> = {
+const ownDefaults: Record<string, () => unknown> = {
   uid: () => da.uid,
   gid: () => da.gid,
   register_date: now,
@@ -23,7 +23,7 @@ const own: Record<string, () => unknown> = {
 export function fillDefaults(record: Doc, columns: Column[]) {
   for (const { id, defaultVal } of columns) {
     if (id === '_id' || !isNothing(record[id])) continue
-    record[id] = own[id] ? own[id]() : deepCopy(defaultVal ?? '')
+    record[id] = ownDefaults[id] ? ownDefaults[id]() : deepCopy(defaultVal ?? '')
   }
   return record
 }

@@ -21,6 +21,7 @@ export function referredBy(fa: PageData, { productId }: Doc): Referred | undefin
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }
 
+/** Rows that name records of any table come without these: asks for them afterwards. */
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return

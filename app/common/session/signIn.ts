@@ -34,13 +34,13 @@ export async function accountsOf(telphone: string): Promise<Doc[]> {
 }
 
 /** The answer to a registration or a new password got lost: if the password works, the server has stored it. */
-export async function tryToEnter(username: string, password: string): Promise<AccountReply | undefined> {
+export async function trySignIn(username: string, password: string): Promise<AccountReply | undefined> {
   const reply = await call<AccountReply>('user-center', { action: 'login', params: { username, password } })
   return reply.code === SIGNED_IN ? reply : undefined
 }
 
 /** Signs out, and removes all of the user's data from the phone. */
-export function leave() {
+export function signOut() {
   logout()
   clearStorage()
   da.friendList = []
