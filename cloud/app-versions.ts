@@ -1,7 +1,4 @@
-/**
- * Phones that opened the app before an update still ask for files of the last build. So every build copies its files
- * into the data folder, which all servers share.
- */
+/** Phones that opened the app before an update need its old files: each build copies its own into the data folder. */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
@@ -17,7 +14,7 @@ export function keepVersions(built: string, dataDir: string): string {
   const own = readdirSync(built)
   // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
-  for (const name of own) if (size(kept, name) !== size(built, name)) add(join(built, name), join(kept, name))
+  for (const name of own) if (size(kept, name) !== size(built, name)) copyWhole(join(built, name), join(kept, name))
   // marks the files of this build as still in use, and deletes those that no server has marked for a month
   const tidy = () => {
     const now = Date.now()
@@ -37,7 +34,7 @@ export function keepVersions(built: string, dataDir: string): string {
 }
 
 /** Names the copy only when it is complete: a phone that asks for the file meanwhile must not get half of it. */
-function add(from: string, to: string) {
+function copyWhole(from: string, to: string) {
   const fresh = `${to}.${randomBytes(4).toString('hex')}`
   copyFileSync(from, fresh)
   renameSync(fresh, to)

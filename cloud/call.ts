@@ -12,7 +12,7 @@ export interface Context {
 }
 
 export interface Call extends Context {
-  /** The payload, unchecked: anybody may have sent it. */
+  /** What the request has sent, unchecked. */
   body: Record<string, any>
   me: Caller
   token: string

@@ -45,18 +45,17 @@ function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
   // before it searches, the database plans each condition, which takes long for thousands
-  if (keysIn(matchObj) > MOST_PATHS || pathsIn(rest) > MOST_PATHS) throw new Refusal('查询条件过多', 400)
+  if (countConditions(matchObj) > MOST_PATHS || countPaths(rest) > MOST_PATHS) throw new Refusal('查询条件过多', 400)
 }
 
 const MOST_PATHS = 600
 
-/** The number of field paths and operators. */
-const pathsIn = (rest: object) => JSON.stringify(rest).split('"$').length
+const countPaths = (rest: object) => JSON.stringify(rest).split('"$').length
 
-const keysIn = (value: unknown): number =>
+const countConditions = (value: unknown): number =>
   typeof value === 'object' && value !== null
     ? Object.values(value).reduce<number>(
-        (sum, one) => sum + keysIn(one),
+        (sum, one) => sum + countConditions(one),
         Array.isArray(value) ? 0 : Object.keys(value).length,
       )
     : 0

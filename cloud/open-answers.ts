@@ -20,7 +20,6 @@ export function finishOpenAnswers(server: FastifyInstance) {
       // A connection gets its answers in turn. One that is made before its turn would only take memory until then.
       if (before) await new Promise((resolve) => finished(before, resolve))
     }
-    // the phone has hung up: there is nothing to answer
     if (socket.destroyed) return reply.hijack()
   })
 

@@ -1,4 +1,4 @@
-/** Which tables refer to which others, so that the server keeps records that others need, and refuses foreign ones. */
+/** Which records name others: the server keeps a record that is named, and refuses names from another company. */
 import { placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -12,8 +12,7 @@ export interface Reference {
   target: string
   /** Finds the records that refer to `target`: in some columns each record says which table it refers to. */
   among: Filter
-  /** A record that is referred to can't be deleted. */
-  holds: boolean
+  preventsDeletion: boolean
 }
 
 /** Users' private records, accounts, and the administrator's tables belong to no company. */
@@ -42,7 +41,7 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
 }
 
 /** A combo box only suggests names, and an approval can be about any table: they don't keep records from deletion. */
-const isHeld = ({ type, holds, cardTbnameIn }: Column, named: string) =>
+const preventsDeletion = ({ type, holds, cardTbnameIn }: Column, named: string) =>
   Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 
 /** Several folders of `app/pages/` may describe the same table, each with references of its own. */
@@ -58,7 +57,7 @@ export const references: Reference[] = places.flatMap(({ data: { tbname, tb_opti
             target,
             among,
             field: fieldFor[column.type]!(column),
-            holds: isHeld(column, target),
+            preventsDeletion: preventsDeletion(column, target),
           })),
       )
     : [],

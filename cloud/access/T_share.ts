@@ -1,4 +1,4 @@
 import { nobody, policy } from './rules/policy.ts'
 
-/** A link that was sent shows the same records as long as it lasts. */
+/** A share is never changed: a link that was sent shows the same records as long as it lasts. */
 export default policy({ edit: nobody })

@@ -1,6 +1,6 @@
 import { either, namedByPosition, policy, position, rowsOf } from './rules/policy.ts'
 
-/** A worker sees his own wage scheme, and those who may look at the schemes or at the pay runs see all of them. */
+/** A worker sees his own wage scheme; a user who may look at the schemes or at the pay runs sees all of them. */
 const seesWhole = either(
   position(['T_wage'], 'look'),
   namedByPosition(({ wage_fid }) => [wage_fid]),

@@ -1,7 +1,7 @@
 import { find } from '#cloud/store/index.ts'
 import { among, policy } from './rules/policy.ts'
 
-/** A worker sees the lines of so many of his records, the newest. */
+/** A worker sees the lines of his newest piece work, of so many records at most. */
 const MOST_RECORDS = 1000
 
 export default policy({

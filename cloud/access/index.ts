@@ -1,4 +1,4 @@
-/** Who may read and write what: yes, no, or a filter, from the table's description or its file here. */
+/** Decides who may read and write which records of a table, by its description or by its file in this folder. */
 import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'

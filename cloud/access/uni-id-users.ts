@@ -69,7 +69,7 @@ function rowsFor({ match, isJoined }: Ask) {
   return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN_ACCOUNTS }] } : { rows: OPEN_ACCOUNTS, veils: [] }
 }
 
-/** People who follow the user, and the number that he has typed. Not his staff: a founder enters any account there. */
+/** The user sees the whole numbers of people who follow him, not of his staff: a founder can enter anybody there. */
 async function knownTo(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
   // lists hide some digits of a number: without a limit a user could find them by trying out all

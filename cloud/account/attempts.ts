@@ -8,7 +8,7 @@ export const ATTEMPTS = 'attempts'
 export interface Limit {
   /** What is counted together, for example all sign-ins from one network. */
   key: string
-  /** Tries a day that need not wait. */
+  /** Tries a day without a wait. */
   free: number
   /** Longest wait in seconds. */
   longest: number

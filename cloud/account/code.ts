@@ -102,9 +102,7 @@ export async function confirmCode(db: Database, mobile: unknown, code: unknown):
   return (await update(db, CODES, { _id: mobile, hash: stored.hash }, content)) ? { proof } : 'over'
 }
 
-/**
- * Refuses a user who has not proved his number in the last ten minutes. A proof serves for one change, made in `tx`.
- */
+/** Refuses a user who has not proved his number in the last ten minutes. Each proof serves one change, made in `tx`. */
 export async function useProof(tx: Database, mobile: string, proof: unknown): Promise<void> {
   const [record] = await lockRows(tx, CODES, [mobile])
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))

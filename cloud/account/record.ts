@@ -103,7 +103,7 @@ const closed = ({ username, telphone }: Doc) => ({
   token: [],
 })
 
-/** So long a user can have his closed account back. After that his number may be another person's. */
+/** A user can have his closed account back for so long. After that his number may be another person's. */
 const RESTORABLE = 30 * DAY
 const canBeRestored = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - RESTORABLE
 

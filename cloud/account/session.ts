@@ -19,7 +19,6 @@ const unexpired = (token: unknown): Session[] => (Array.isArray(token) ? token.f
 
 const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? unexpired(account.token) : [])
 
-/** A new token for the account; with too many the oldest sign-in ends. */
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
   // the account's id in front finds the account without a search
   const token = `${uid}.${randomBytes(32).toString('base64url')}`

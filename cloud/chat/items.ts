@@ -8,7 +8,7 @@ import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 const NEWEST = 10
 const LONGEST = 20_000
 
-/** The fields of a table that are such lists, each with the table of its items. */
+/** The fields of a table that are such endless lists, each with the table that keeps its items. */
 export const endlessFields = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 

@@ -19,7 +19,6 @@ const LONGEST_BATCH = 500_000
 
 export interface Delivered {
   at: number
-  /** How many messages came into his logs. */
   count: number
   isMore: boolean
 }

@@ -16,7 +16,7 @@ export default async function getUses(call: Call) {
   refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // The trial deletion writes, too. A user who has written too much today is told by the real one.
+  // the trial deletion counts as a write: a user who has written too much today reads the reason when he deletes
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) => tryOut({ ...write, db: withTimeLimit(tx), isTried: true })).catch(
       unlessDone,

@@ -39,6 +39,6 @@ export function allCollections(): Collection[] {
 
 /** A record that others name is not deleted: these fields are searched for its id before. */
 const holdingFields = (name: string) =>
-  references.flatMap(({ tbname, column, field, holds }) =>
-    tbname === name && holds && column.type !== 'selSupplierArr' ? field : [],
+  references.flatMap(({ tbname, column, field, preventsDeletion }) =>
+    tbname === name && preventsDeletion && column.type !== 'selSupplierArr' ? field : [],
   )

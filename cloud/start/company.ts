@@ -21,7 +21,7 @@ export const foundCompany: Writer = async (write, ordinarily) => {
   return reply
 }
 
-/** For a company whose default rows were deleted. Many of its people may open the app at the same time. */
+/** Called when a user opens the company: many of its people may do so at the same time. */
 export async function restoreDefaultRows(tx: Database, gid: string) {
   await tx.query(sql`select pg_advisory_xact_lock(hashtext(${`furnish ${gid}`}))`)
   const company = await findOne(tx, 'T_group', { _id: gid })

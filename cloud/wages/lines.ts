@@ -45,7 +45,7 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
 }
 
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
-  attendanceLine(shownOf(staff), punches.get(jobNumberOf(staff)) ?? [], shiftsFor(staff), period)
+  attendanceLine(cardOf(staff), punches.get(jobNumberOf(staff)) ?? [], shiftsFor(staff), period)
 
 const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
@@ -88,11 +88,10 @@ function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line
   const { salary, minSalary } = staff.wage_fid ?? {}
   const basis = { bubbDays, minimum, lead, salary, minSalary }
-  return { ...line, productId: shownOf(staff), name: staff.name, basis }
+  return { ...line, productId: cardOf(staff), name: staff.name, basis }
 }
 
-/** The fields of a person that the card of a line shows. */
-export const shownOf = ({ _id, images, name, state, position, jobNum }: Doc): Doc => ({
+export const cardOf = ({ _id, images, name, state, position, jobNum }: Doc): Doc => ({
   _id,
   images,
   name,

@@ -6,7 +6,7 @@ import type { Doc } from '#model/request.ts'
 import { payLinesOfMonth, payRunTable } from '#cloud/posting/pay-runs.ts'
 import type { Database } from '#cloud/store/index.ts'
 import { staffOf } from './records.ts'
-import { earningsOf, shownOf } from './lines.ts'
+import { earningsOf, cardOf } from './lines.ts'
 
 /** Nothing for a user who is not on the staff. `isPaid` marks a month for which he has been paid. */
 export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
@@ -16,13 +16,12 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   if (paid) return paid
   const [own] = await earningsOf(db, gid, period, [staff])
   const line = payLine(staff, own!.earned, prediction)
-  return line && { ...line, productId: shownOf(staff) }
+  return line && { ...line, productId: cardOf(staff) }
 }
 
 /** Each pay run has all the days of the month: they are not added up. */
 const DAYS = ['bubbDays', 'goodDays']
 
-/** The sum of his lines in all pay runs of the month. */
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
   const month = monthOf(start)
   if (start > month.start || end < month.end) return undefined
@@ -35,5 +34,5 @@ async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: P
       return [id, DAYS.includes(id) ? Math.max(...values) : sum(...values)]
     }),
   )
-  return { ...total, productId: shownOf(staff), isPaid: true }
+  return { ...total, productId: cardOf(staff), isPaid: true }
 }

@@ -1,4 +1,4 @@
-/** Before the server works on a write: its user may write in this table, and does not send too much. */
+/** Refuses a write if its user may not write in the table, or sends too much at once. */
 import { lateSaveKeys, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'

@@ -5,7 +5,7 @@ import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, findOne, insert, lockRows, update } from '#cloud/store/index.ts'
 import { targetsOf } from './targets.ts'
-import { ANSWERS, mayAnswer, PENDING } from './verdict.ts'
+import { APPROVALS, mayAnswer, PENDING } from './verdict.ts'
 
 /** Asks the user's superiors and the company's founder. A record has one request, which a correction opens again. */
 export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
@@ -34,8 +34,8 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
     gid,
   }
   // older apps file the request themselves, under the same key: it is stored once
-  const { ids, added } = await insert(db, ANSWERS, [{ ...request, [RECORD_KEY]: productId }])
-  if (!added) await update(db, ANSWERS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
+  const { ids, added } = await insert(db, APPROVALS, [{ ...request, [RECORD_KEY]: productId }])
+  if (!added) await update(db, APPROVALS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
 }
 
 /** A user who changes his request after it was granted has to ask again. */
@@ -45,7 +45,7 @@ export const reopenRequests: Writer = async (write, ordinarily) => {
   const own = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await ordinarily(write)
   const reopened = await reopen(write, datar.tbname, own)
-  // his form and his list show its state
+  // the form and the list of the user show whether the request is granted
   return reopened && own.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 
@@ -59,7 +59,7 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
     if (!asks || fields.every((field) => textOf(asked[field]) === textOf(asks[field]))) continue
     reopened = { audit: PENDING }
     await update(db, tbname, { _id }, reopened)
-    await update(db, ANSWERS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
+    await update(db, APPROVALS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
   }
   return reopened
 }

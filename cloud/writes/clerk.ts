@@ -24,7 +24,7 @@ export const clerkFor = (
   async sees(tbname) {
     const datar = { tbname, M_action: 'ChaXun' as const, matchObj: { gid } }
     const { rows, veils = [] } = await viewsOf(tx, me, datar)(tbname)
-    // some fields may be hidden on a part of the records: left are those on which he reads all
+    // only the records on which no field is hidden from him
     const known = [rows, ...veils.map(({ clear }) => clear)].filter((one) => one !== false)
     return known.length > veils.length && { $and: known }
   },

@@ -32,7 +32,7 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
   }
 }
 
-/** The same for a change that may come without the company's id. `rows` finds the records that the user may change. */
+/** Checks a change, which may come without the company's id. `rows` finds the records that the user may change. */
 export async function refuseForeignReferencesIn(
   { db, me, datar: { tbname, matchObj = {} } }: Write,
   rows: Filter,

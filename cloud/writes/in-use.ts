@@ -35,13 +35,13 @@ async function runsWithDoomed(write: Write) {
   return count
 }
 
-/** A position that somebody holds stays, and so does a company with staff, and everybody whom the books name. */
+/** Refuses to delete a position that a worker holds, a company with staff, and people or goods that the books name. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
-  const holding = referencesTo(tbname).filter(({ holds }) => holds)
+  const holding = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
   // locked: a colleague who names one of them at this moment was first, or waits and finds it gone
   const doomed = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   for (const reference of doomed.length ? holding : []) {

@@ -158,7 +158,7 @@ async function limits(policy: Policy, write: Write) {
   return { shows: view?.shows, except: write.except, longest: policy.longest }
 }
 
-/** Nothing was changed. A user who may see the record reads that he may not change it; for others there is none. */
+/** When a write has changed nothing: a user who may see the record reads that he may not change it. */
 async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
   const _id = matchObj?._id
   if (typeof _id !== 'string' || !_id) return

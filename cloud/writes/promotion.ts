@@ -64,7 +64,7 @@ const givesMore = (after: Doc, before: Doc) =>
   places.some(({ data }) => {
     const [is, was] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
-      // everybody may look at the staff; their papers are seen only by those whose position names the table
+      // all users may look at the staff, but see its papers only if their position names the table
       const seesAll = opensClosedFields(data.tbname) && positionNames(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })

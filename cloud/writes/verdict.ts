@@ -3,19 +3,18 @@ import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 
-/** The table of requests and their answers. */
-export const ANSWERS = 'T_audit'
+export const APPROVALS = 'T_audit'
 
 export const PENDING = '0'
 
 export function mayAnswer(me: Caller, gid: string): boolean {
   const company = me.companies.get(gid)
-  return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, ANSWERS, right)))
+  return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, APPROVALS, right)))
 }
 
 /** A form sends the verdict that it has shown: for a user who may not answer requests the stored one stays. */
 export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
-  if (tbname === ANSWERS || mayAnswer(me, gid)) return record
+  if (tbname === APPROVALS || mayAnswer(me, gid)) return record
   const { audit: _verdict, $push, ...asked } = record
   return $push ? { ...asked, $push: withoutVerdict(me, { tbname, gid }, $push) } : asked
 }

@@ -61,7 +61,7 @@ export const withSumsOfLines: Writer = async (write, ordinarily) => {
   return { updated, ...(data.length && { data }) }
 }
 
-/** The customer of a receipt has paid what its lines settle: nobody else can take his place. */
+/** A customer has paid what the lines of his receipt settle: no other customer can take his place. */
 function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Doc, sent: Doc, lines: Doc[]) {
   if (!field || !(field in sent) || sent[field] === record[field]) return
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)

@@ -1,4 +1,4 @@
-/** For accounts, companies and staff, whose owner reads the whole record, and other users a card in their lists. */
+/** For accounts, companies and staff: their owner reads the whole record, other users a card in their lists. */
 import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
@@ -18,7 +18,7 @@ export function valuesOf(condition: unknown): unknown[] | undefined {
   return Array.isArray(among) ? among : undefined
 }
 
-/** Other users load these records in their lists: their phones would suffer from a record that is long or grows. */
+/** Other users load these records in their lists: a long one would slow down their phones. */
 export const limitedSize = {
   longest: 300_000,
   check(_me: Caller, { record }: { record: Doc }) {

@@ -6,7 +6,6 @@ import type { Rights } from '#model/table.ts'
 import type { Database, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
 
-/** What a rule knows beside the caller. */
 export interface Ask {
   db: Database
   /** The filter of the request. It can only narrow what the caller gets. */
@@ -20,11 +19,10 @@ export interface Ask {
   network?: string
 }
 
-/** The company that a filter names, if it names exactly one. */
 export const companyOf = (match: Filter = {}) =>
   typeof match.gid === 'string' && match.gid !== '' ? { gid: match.gid } : {}
 
-/** The records on which the caller may act. A new record gets what such a filter asks for. */
+/** The records on which the caller may act: all, none, or those that the filter finds. */
 export type Answer = Filter | boolean
 export const rowsOf = (answer: Answer): Filter | false => (answer === true ? {} : answer)
 
@@ -44,7 +42,7 @@ export interface Policy {
   editable?: string[]
   /** The bytes that a record may grow to, where that is less than usual. */
   longest?: number
-  /** Refuses a new record, or a change, by what it says. */
+  /** Refuses a new record, or a change, whose content is not allowed. */
   check?: (me: Caller, ask: Ask & { record: Doc }) => void | Promise<void>
 }
 
@@ -69,7 +67,7 @@ export const companiesWhere =
 export const member = companiesWhere(({ belongs }) => belongs)
 export const creator = companiesWhere(({ isCreator }) => isCreator)
 
-/** What the position's matrix says. Guests of the demo company may only look. */
+/** Guests of the demo company may only look. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
   (one.belongs || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 

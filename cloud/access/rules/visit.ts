@@ -40,7 +40,7 @@ async function opened(db: Database, share: Doc, tbname: string): Promise<View | 
 export const inItsCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
-/** Opens the lines of the shared records, the records that these lines name, and those that such records name. */
+/** A shared delivery shows its lines and the goods on them. Piece work names lines, which name the goods. */
 async function aroundLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
   const { gid } = share
   let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]
