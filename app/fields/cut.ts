@@ -2,7 +2,7 @@
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 
-/** Without blanks and line breaks, since a field of one line turns breaks into blanks. */
+/** Blanks and line breaks do not count, since a field of one line turns breaks into blanks. */
 export const lengthOf = (text: string) => text.replace(/\s/g, '').length
 
 export function tellCut(missing: number) {

@@ -14,7 +14,7 @@ const nameOf = (value: unknown, { source }: ColumnItem) =>
 const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
 
 /** For pasted texts: of people, papers or skills other programs often export only the names. */
-function named(text: string, { items = [] }: Column) {
+function elementNamed(text: string, { items = [] }: Column) {
   if (items[0]?.name !== 'name' || !NAME.test(text)) return undefined
   return [Object.fromEntries(items.map(({ name }, at) => [name, at ? '' : text]))]
 }
@@ -25,6 +25,6 @@ export default {
       .flat()
       .map((one) => partsOf(one, column).filter(Boolean).join(' '))
       .join(', '),
-  value: named,
+  value: elementNamed,
   inFields: true,
 } satisfies Reading

@@ -5,14 +5,14 @@ import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 
 /** Other programs write 2025年6月5日 or 2025.6.5. */
-const day = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2})日?/, '$1-$2-$3')
+const withDashes = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2})日?/, '$1-$2-$3')
 
 export const timeText = (pattern: string) => (value: unknown) =>
   Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data
 
 /** For searches: the first and last millisecond of 2025, 2025-6 or 2025-06-05. */
 function span(text: string) {
-  const [, year, month, date] = (/^(\d{4})(?:-(\d\d?))?(?:-(\d\d?))?$/.exec(day(text)) ?? []).map(Number)
+  const [, year, month, date] = (/^(\d{4})(?:-(\d\d?))?(?:-(\d\d?))?$/.exec(withDashes(text)) ?? []).map(Number)
   if (!year) return undefined
   const next: [number, number, number] = date
     ? [year, month!, date + 1]
@@ -24,7 +24,7 @@ function span(text: string) {
 
 /** Returns undefined if there is no such day, or if a birthday would be in the future. */
 function value(text: string, { yearsBack }: Column) {
-  const time = timeOf(day(text))
+  const time = timeOf(withDashes(text))
   return Number.isNaN(time) || (yearsBack && time > now()) ? undefined : time
 }
 
