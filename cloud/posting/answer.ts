@@ -11,24 +11,24 @@ interface Outcome {
   lines: Line[]
   linesAfter: (Doc | undefined)[]
   /** The goods, debts or jobs that the lines name, by their ids. */
-  named: Map<string, Doc>
+  items: Map<string, Doc>
   messages?: string[]
 }
 
-export function answerFor({ sent, voucher, lines, linesAfter, named, messages = [] }: Outcome): Saved {
+export function answerFor({ sent, voucher, lines, linesAfter, items, messages = [] }: Outcome): Saved {
   const { detail: _, ...record } = voucher
-  const learnt = lines.map(({ sent: line, named: id }, at) => {
+  const changedLines = lines.map(({ sent: line, itemId: id }, at) => {
     const { productId: _, ...fields } = linesAfter[at] ?? {}
-    const { existCount, used, rest } = named.get(id) ?? {}
+    const { existCount, used, rest } = items.get(id) ?? {}
     const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
-    return { ...differences(fields, line), ...(named.has(id) && { productId }) }
+    return { ...differences(fields, line), ...(items.has(id) && { productId }) }
   })
   // each line repeats the texts of its article: with thousands of lines the answer could get too large
-  refuseHuge(learnt)
+  refuseHuge(changedLines)
   return {
     id: voucher._id,
     record: differences({ ...record, [SAVE_KEY]: sent.saveKey }, sent.record),
-    lines: learnt,
+    lines: changedLines,
     messages,
   }
 }

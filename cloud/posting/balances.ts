@@ -5,8 +5,8 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** By how much a voucher has moved this partner's balance, rounded alike when it is moved back. */
-const dueTo = (partner: Doc, record?: Doc) =>
+/** Rounded alike when a voucher moves the balance and when it moves it back. */
+const movedBy = (partner: Doc, record?: Doc) =>
   record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
 /** `before` is missing for a new voucher, `after` for a deleted one. */
@@ -25,7 +25,7 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
   const messages: string[] = []
   const changes: number[] = []
   for (const one of people) {
-    const change = difference(dueTo(one, after), dueTo(one, before))
+    const change = difference(movedBy(one, after), movedBy(one, before))
     changes.push(change)
     const outcome = await move(partners, one, change)
     if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)

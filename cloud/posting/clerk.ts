@@ -15,6 +15,6 @@ export interface Clerk {
   /** Adds goods that he has typed on a line, if he may add goods. Resolves their ids. */
   addGoods: (tbname: string, records: Doc[]) => Promise<string[]>
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** Where his change needs a new approval: resolves the fields of the record that it resets. */
+  /** Asks again where he has changed what was approved. Resolves the fields of the record that this resets. */
   askApprovalAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

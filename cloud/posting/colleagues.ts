@@ -20,8 +20,8 @@ export async function noteColleaguesOnSave(
   clerk: Clerk,
   { after, before, sent }: Saved,
 ) {
-  const matter = (one?: Doc) => one && [toNumber(worthOf(one)), one[partnerOf(voucher)]].join()
-  if (matter(before) === matter(after)) return []
+  const sumAndPartner = (one?: Doc) => one && [toNumber(worthOf(one)), one[partnerOf(voucher)]].join()
+  if (sumAndPartner(before) === sumAndPartner(after)) return []
   const twin = await twinOf(tx, voucher, clerk, after)
   return [
     ...(twin ? [`${twin.words}已录过，请核对是否重复${whichRecord(twin.record)}`] : []),

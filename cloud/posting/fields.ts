@@ -15,7 +15,7 @@ import type { Clerk } from './clerk.ts'
 /** Only saves of vouchers write these: `oldQuantity` has moved a stock, `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-/** Some of these only tell the server something about the form. */
+/** Not stored as the form sends them: the server sets them, or only learns by them what the form has shown. */
 export const SET_BY_SERVER = new Set([
   '_id',
   'uid',
@@ -38,7 +38,7 @@ export const SET_BY_SERVER = new Set([
   SOLD_KEY,
 ])
 
-/** Requests and records may hold anything in place of a text. */
+/** A request may send anything in place of a text. */
 export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 
 export const isAmount = ({ type }: Column) => type === 'number' || type === 'digit'

@@ -10,7 +10,7 @@ export class Batch {
 
   constructor(private readonly records: Doc[] = []) {}
 
-  numbers(field: string): Set<string> {
+  numbersIn(field: string): Set<string> {
     const numbers = this.known.get(field) ?? new Set(this.records.map((record) => String(record[field] ?? '')))
     this.known.set(field, numbers)
     return numbers
@@ -37,13 +37,13 @@ export class FreeNumbers {
     this.rest = numbers[Symbol.iterator]()
   }
 
-  async next(others: Set<string>): Promise<string | undefined> {
+  async next(taken: Set<string>): Promise<string | undefined> {
     for (;;) {
-      const at = this.free.findIndex((one) => !others.has(one))
+      const at = this.free.findIndex((one) => !taken.has(one))
       if (at >= 0) return this.free.splice(0, at + 1).at(-1)
       const some: string[] = []
       for (let next; some.length < this.size && !(next = this.rest.next()).done;)
-        if (!others.has(next.value)) some.push(next.value)
+        if (!taken.has(next.value)) some.push(next.value)
       if (!some.length) return undefined
       this.size = LOOKED_UP_AT_ONCE
       this.free = await this.freeAmong(some)

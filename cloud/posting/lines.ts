@@ -11,8 +11,8 @@ import type { Voucher } from './vouchers.ts'
 export interface Line {
   sent: Doc
   stored?: Doc
-  /** The id of the goods, debt or job that the line names; empty where the user has only typed a text. */
-  named: string
+  /** The id of the goods, debt or job on the line; empty where the user has only typed a text. */
+  itemId: string
 }
 
 const idOf = (reference: unknown): string => {
@@ -26,7 +26,7 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   return sent.map((line) => {
     const found = known.get(line._id || line[RECORD_KEY] || {})
     // a user who may not look at the goods sends lines without them: the stored ones stay
-    return { sent: line, stored: found, named: idOf(line.productId) || idOf(found?.productId) }
+    return { sent: line, stored: found, itemId: idOf(line.productId) || idOf(found?.productId) }
   })
 }
 
@@ -53,16 +53,15 @@ export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 
-/** The lines as the form's checks expect them. */
-export const withNamed = (lines: Line[]): Doc[] =>
-  lines.map(({ sent, named }) => ({ ...sent, productId: named && { _id: named } }))
+export const withItemIds = (lines: Line[]): Doc[] =>
+  lines.map(({ sent, itemId }) => ({ ...sent, productId: itemId && { _id: itemId } }))
 
 /** Only the lines in front of the first one without goods are posted: they move stock, or settle debts. */
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
-  hasQuantities(lineColumns) ? postedLines(withNamed(lines)).length : 0
+  hasQuantities(lineColumns) ? postedLines(withItemIds(lines)).length : 0
 
 /** A line whose goods were deleted keeps the name that its form has shown. */
-function lastName({ name, [CALLED_KEY]: called }: Doc): Doc {
+function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
   const words = !name && isNamed(called) ? called : {}
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
@@ -79,23 +78,23 @@ interface Place {
   sid: string
   saveKey: string
   clerk: Clerk
-  named: Map<string, Doc>
+  items: Map<string, Doc>
 }
 
-export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, named }: Place) {
+export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, items }: Place) {
   const { lineColumns } = voucher
   const posted = countPosted(lines, voucher)
   // pay lines keep the person's name in a hidden column, for readers who may not look at the staff
   const keepsName = lineColumns.some(({ id, hidden }) => id === 'name' && hidden)
-  const words = areGoods(lineColumns) ? wordsOf(named) : undefined
+  const words = areGoods(lineColumns) ? wordsOf(items) : undefined
   // forms load the lines in the order of their times: each new one gets a later time than the line before it
   let latest = 0
-  return lines.map(({ sent, stored, named: productId }, at): Doc => {
-    const isGone = productId !== '' && hasQuantities(lineColumns) && !named.has(productId)
+  return lines.map(({ sent, stored, itemId: productId }, at): Doc => {
+    const isGone = productId !== '' && hasQuantities(lineColumns) && !items.has(productId)
     const sold = stored?.productId === productId && stored[SOLD_KEY]
     const fields = {
       ...fieldsOf(sent, lineColumns),
-      ...((isGone || keepsName) && lastName(sent)),
+      ...((isGone || keepsName) && nameOnForm(sent)),
       ...(words && { [SOLD_KEY]: sold || words.get(productId) || '' }),
       productId,
       sid,

@@ -12,17 +12,17 @@ import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
   lines: Line[]
-  named: Map<string, Doc>
+  items: Map<string, Doc>
   after: Doc
   before?: Doc
   sent: Doc
 }
 
 export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, saved: Saved) => {
-  const { lines, named, after, before } = saved
+  const { lines, items, after, before } = saved
   return [
     ...(await partnerGone(tx, voucher, after, before)),
-    ...notCounted(voucher, lines, named),
+    ...notCounted(voucher, lines, items),
     ...belowZero(lines),
     ...(await noteMonthOfPay(tx, voucher, after, before)),
     ...(await noteColleaguesOnSave(tx, voucher, clerk, saved)),
@@ -34,27 +34,27 @@ export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
 /** A user who enters a part of a debt, or of a line's pieces, reads how much of it stays open. */
-export function noteRests(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
+export function noteRests(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
   if (!voucher.due) return []
   const isNew = ({ sent, stored }: Line) =>
     ['amount', 'quantity'].some((field) => toNumber(stored?.[field]) !== toNumber(sent[field]))
   return lines.slice(0, countPosted(lines, voucher)).flatMap((line, at) => {
-    const rest = toNumber(named.get(line.named)?.rest)
+    const rest = toNumber(items.get(line.itemId)?.rest)
     const which = lines.length > 1 ? `第${at + 1}项` : ''
     return rest && isNew(line) ? `${which}还差${plain(rest)}，仍列为未结` : []
   })
 }
 
 /** Finds lines that change no stock and settle nothing, though the form looks as if they did. */
-function notCounted(voucher: Voucher, lines: Line[], named: Map<string, Doc>): string[] {
-  if (!voucher.names || !hasQuantities(voucher.lineColumns)) return []
+function notCounted(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
+  if (!voucher.itemTable || !hasQuantities(voucher.lineColumns)) return []
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
-  return lines.flatMap(({ sent, stored, named: id }, at) => {
+  return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
     // told again at each save, as long as the stock has moved by another quantity than the line shows
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
-    if (!isSame && !named.has(id))
+    if (!isSame && !items.has(id))
       return `第${at + 1}项所选的内容已被删除，${voucher.due ? '没有计入' : '存量没有变动'}`
     return at < posted ? [] : `第${at + 1}项排在自由填写的明细后面，没有计入`
   })

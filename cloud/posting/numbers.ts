@@ -145,13 +145,13 @@ export async function giveNumbers(
     const place = { tx, table, gid, field, param, record }
     const free = freeNumbersFor(place)
     if (record[field] && (await free([record[field]])).length) continue
-    const others = batch.numbers(field)
+    const taken = batch.numbersIn(field)
     const begin = async () => new FreeNumbers(await generators[name](place), free)
     const source = await (INDEPENDENT.includes(name) ? batch.once(`${field} ${gid}`, begin) : begin())
-    const number = await source.next(others)
+    const number = await source.next(taken)
     if (!number) continue
     numbers[field] = number
-    others.add(number)
+    taken.add(number)
   }
   return numbers
 }

@@ -36,14 +36,14 @@ export async function askBeforeSecondInMonth(
   const { tbname, title, columns, onceAMonth = '' } = voucher
   const time = record[onceAMonth] && timeOf(record[onceAMonth])
   const month = monthOf(time)
-  const isKnown = Boolean(before) && monthOf(timeOf(before![onceAMonth])).start === month.start
+  const isStored = Boolean(before) && monthOf(timeOf(before![onceAMonth])).start === month.start
   // if this run is stored for the month already, only the people whom the user has added may be paid twice
-  const news = isKnown ? lines.filter(({ stored }) => !stored) : lines
-  if (!time || (isKnown && !news.length)) return
+  const added = isStored ? lines.filter(({ stored }) => !stored) : lines
+  if (!time || (isStored && !added.length)) return
   await waitForTurn(tx, tbname, gid)
   const known = new Set([before?._id, ...agreed])
   const others = (await payRunsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !known.has(_id))
-  const { again, names } = await paidTwice(tx, voucher, gid, others, news, isKnown)
+  const { again, names } = await paidTwice(tx, voucher, gid, others, added, isStored)
   if (!again.length) return
   const number = columns.find(numberingOf)!.id
   const named = again.map((one) => `${title}${one[number] || one.names || ''}，共${plain(worthOf(one))}元`).join('、')
@@ -62,7 +62,7 @@ async function paidTwice(
   gid: string,
   others: Doc[],
   lines: Line[],
-  isKnown: boolean,
+  isStored: boolean,
 ) {
   const sids = others.map(({ _id }) => _id)
   const fields = ['sid', 'productId', 'name']
@@ -72,14 +72,14 @@ async function paidTwice(
     ({ sid }) => sid,
   )
   const people = (sid: string) => named.get(sid) ?? []
-  const own = new Map(lines.flatMap(({ named, sent }) => (named ? [[named, sent.name]] : [])))
+  const own = new Map(lines.flatMap(({ itemId, sent }) => (itemId ? [[itemId, sent.name]] : [])))
   const again = others.filter(({ _id }) => {
     const known = people(_id)
-    return known.some(({ productId }) => own.has(productId)) || (!isKnown && !(known.length && own.size))
+    return known.some(({ productId }) => own.has(productId)) || (!isStored && !(known.length && own.size))
   })
   const counted = new Map(again.flatMap(({ _id }) => people(_id)).map(({ productId, name }) => [productId, name]))
   const twice = [...own].filter(([id]) => counted.has(id))
-  const isAll = !isKnown && twice.length === own.size && twice.length === counted.size
+  const isAll = !isStored && twice.length === own.size && twice.length === counted.size
   return {
     again,
     names: isAll ? '' : listed(twice.map(([id, name]) => name || counted.get(id) || '').filter(Boolean), '人'),

@@ -15,7 +15,7 @@ export async function reckonPaidPieces(
 ): Promise<string[]> {
   const isChanged = ({ sent, stored }: Line) => stored && toNumber(stored.quantity) !== toNumber(sent.quantity)
   const changed = [...lines.entries()].filter(([, line]) => isChanged(line) && isUsed(line.stored!))
-  const work = vouchers.find(({ isPieceWork, names }) => isPieceWork && names === lineTable)
+  const work = vouchers.find(({ isPieceWork, itemTable }) => isPieceWork && itemTable === lineTable)
   if (!changed.length || !work) return []
   const ids = changed.map(([, { stored }]) => stored!._id)
   await reckonRests(tx, work, ids)

@@ -231,8 +231,8 @@ describe('a voucher', () => {
 })
 
 test.each(vouchers.map(({ tbname }) => tbname))('%s is saved with its lines and deleted with them', async (tbname) => {
-  const { columns, lineTable, names } = voucherOf(tbname)!
-  const [named] = (await insert(world.db, names, [{ gid: office.gid }])).ids
+  const { columns, lineTable, itemTable } = voucherOf(tbname)!
+  const [named] = (await insert(world.db, itemTable, [{ gid: office.gid }])).ids
   const record = { [`${columns[0]!.id}_fid`]: 'somebody', detail: [line({ _id: named }, 1), { name: '杂项' }] }
   const { id } = await office.save(tbname, office.new(record))
   expect((await find(world.db, lineTable, { sid: id })).map(({ productId }) => productId)).toEqual(['', named])

@@ -1,4 +1,4 @@
-/** Asks the user about likely slips, as a zero too many, before his voucher is stored. */
+/** Before a voucher is stored, the user is asked about what looks like a slip, as a zero too many. */
 import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open-records.ts'
 import { areGoods, whichRecord } from '#model/posting.ts'
@@ -14,7 +14,7 @@ import type { Voucher } from './vouchers.ts'
 interface Saving {
   lines: Line[]
   linesAfter: Doc[]
-  named: Map<string, Doc>
+  items: Map<string, Doc>
   record: Doc
   before?: Doc
   hasNoLines: boolean
@@ -22,17 +22,17 @@ interface Saving {
 
 /** The user is not asked again about what he has agreed to, nor about what is stored already. */
 export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
-  const { lines, linesAfter, named } = saving
+  const { lines, linesAfter, items } = saving
   const ofLines = lines.flatMap((line, at) => {
-    const [item, after] = [named.get(line.named), linesAfter[at]!]
-    const stored = line.stored?.productId === line.named ? line.stored : undefined
+    const [item, after] = [items.get(line.itemId), linesAfter[at]!]
+    const stored = line.stored?.productId === line.itemId ? line.stored : undefined
     const said = [addedForDeducted(voucher, after, stored)]
     if (item && isPosted(after))
       said.push(inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored))
     return said.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
   })
   const known = new Set(agreed)
-  const questions = [...ofLines, ...ofSums(voucher, saving)].filter((text) => !known.has(text))
+  const questions = [...ofLines, ...slipsInSums(voucher, saving)].filter((text) => !known.has(text))
   if (questions.length)
     throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
 }
@@ -55,12 +55,13 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   const open = voucher.due && leftOf(item, voucher.due)
   // the pieces of a delivery may not be counted yet
   if (!isNumeric(open)) return ''
-  const [books, booked] = [settledBy(voucher, after), isPosted(stored) ? settledBy(voucher, stored) : 0].map(toNumber)
-  // the rest is what was left after this line's last save
-  const left = sum(open, isPartOfRest(item) ? booked : 0)
-  const sign = Math.sign(books!)
-  const isMore = books! * sign > booked! * sign && books! * sign > left * sign && left * sign >= 0
-  return isMore ? `是${plain(books)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
+  const now = toNumber(settledBy(voucher, after))
+  const before = isPosted(stored) ? toNumber(settledBy(voucher, stored)) : 0
+  // what this line has settled at its last save is already taken off the rest
+  const left = sum(open, hasRest(item) ? before : 0)
+  const sign = Math.sign(now)
+  const isMore = now * sign > before * sign && now * sign > left * sign && left * sign >= 0
+  return isMore ? `是${plain(now)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
 }
 
 /** What a worker got in advance is added to his pay when the user leaves out the minus. */
@@ -73,9 +74,9 @@ function addedForDeducted({ lineColumns }: Voucher, after: Doc, stored: Doc = {}
   return `${brief(after.name)}的${column.title}${count}会加进工资，扣除请填-${count}`
 }
 
-const isPartOfRest = ({ rest }: Doc) => rest !== undefined && rest !== null
+const hasRest = ({ rest }: Doc) => rest !== undefined && rest !== null
 
-function ofSums({ columns, due }: Voucher, { record, before, hasNoLines }: Saving): string[] {
+function slipsInSums({ columns, due }: Voucher, { record, before, hasNoLines }: Saving): string[] {
   const titleOf = (field: string) => columns.find(({ id }) => id === field)?.title ?? ''
   const { amount, discount, dueAmount } = record
   const isNew = ['amount', 'discount'].some((field) => toNumber(before?.[field]) !== toNumber(record[field]))

@@ -37,16 +37,16 @@ export function refuseTwins(lines: Line[]) {
 }
 
 /** While the form was open, colleagues may have settled or changed the debts and jobs on its lines. */
-export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named: Map<string, Doc>) {
+export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items: Map<string, Doc>) {
   const { due = 'dueAmount' } = voucher
-  const twin = placeOfTwin(lines.map(({ named: id }) => id))
+  const twin = placeOfTwin(lines.map(({ itemId: id }) => id))
   if (twin >= 0) refuse(twin, '重复')
-  for (const [at, { sent, stored, named: id }] of lines.entries()) {
-    const [item, isSettled] = [named.get(id), isPosted(after[at]!)]
+  for (const [at, { sent, stored, itemId: id }] of lines.entries()) {
+    const [item, isSettled] = [items.get(id), isPosted(after[at]!)]
     if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
     const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
-    const booksMore = isOld && toNumber(settledBy(voucher, after[at]!)) > toNumber(settledBy(voucher, stored))
-    if (!id || (isOld && !(item && booksMore))) continue
+    const settlesMore = isOld && toNumber(settledBy(voucher, after[at]!)) > toNumber(settledBy(voucher, stored))
+    if (!id || (isOld && !(item && settlesMore))) continue
     if (!item) refuse(at, '已被删除')
     else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')
     else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
@@ -60,14 +60,14 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], named
 export function refuseOtherPartners(
   { settlesWith: field }: Voucher,
   lines: Line[],
-  named: Map<string, Doc>,
+  items: Map<string, Doc>,
   record: Doc,
   before?: Doc,
 ) {
   if (!field) return
   const isSame = before?.[field] === record[field]
-  for (const [at, { stored, named: id }] of lines.entries()) {
-    const item = named.get(id)
+  for (const [at, { stored, itemId: id }] of lines.entries()) {
+    const item = items.get(id)
     const why = item && !(isSame && stored?.productId === id) && foreignTo(record[field], item, field)
     if (why) refuse(at, why)
   }

@@ -5,42 +5,41 @@ import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { noteColleaguesOnRemoval } from './colleagues.ts'
-import { ofCompanies, matchLines, withNamed } from './lines.ts'
-import { lockNamed } from './named.ts'
+import { ofCompanies, matchLines, withItemIds } from './lines.ts'
+import { lockItems } from './items.ts'
 import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 /** Before several vouchers are deleted, all records that change with them are locked, in the order of `saveVoucher`. */
-export async function lockVouchers(tx: Database, { tbname, lineTable, names }: Voucher, vouchers: Doc[]) {
+export async function lockVouchers(tx: Database, { tbname, lineTable, itemTable }: Voucher, vouchers: Doc[]) {
   const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)
   const lines = await lockRows(tx, lineTable, { sid: { $in: ids }, ...ofCompanies(...vouchers.map(({ gid }) => gid)) })
-  const named = lines.flatMap(({ productId }) => (typeof productId === 'string' && productId) || [])
-  if (names && named.length) await lockRows(tx, names, [...new Set(named)])
+  const itemIds = lines.flatMap(({ productId }) => (typeof productId === 'string' && productId) || [])
+  if (itemTable && itemIds.length) await lockRows(tx, itemTable, [...new Set(itemIds)])
 }
 
-/** Resolves messages for the user. */
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<string[]> {
   const { tbname, lineTable, lineColumns } = voucher
   const rows = await clerk.may('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
-  // he may have deleted it already, by a request whose answer got lost; a stranger's voucher gets the same answer
+  // the user may have deleted it already, and lost the answer; for a stranger's voucher he gets the same one
   if (record?.gid !== clerk.gid) return []
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const stored = await lockLines(tx, voucher, record)
   if (stored.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
 
   const lines = matchLines(stored, stored)
-  const named = await lockNamed(tx, voucher, clerk, lines, [])
+  const items = await lockItems(tx, voucher, clerk, lines, [])
   const isFromSomebody = voucher.withoutPartner || record[partnerOf(voucher)]
-  const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withNamed(lines))
+  const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withItemIds(lines))
   if (refusal) throw new Refusal(refusal, 422)
 
   if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')
   if (stored.length) await remove(tx, lineTable, { _id: { $in: stored.map((line) => line._id) } })
-  const spoilt = await moveStock(tx, voucher, named, stored, [])
+  const stockNotes = await moveStock(tx, voucher, items, stored, [])
   await moveBalances(tx, voucher, clerk.gid, record)
-  return [...spoilt, ...(await noteColleaguesOnRemoval(tx, voucher, clerk, record))]
+  return [...stockNotes, ...(await noteColleaguesOnRemoval(tx, voucher, clerk, record))]
 }

@@ -34,7 +34,7 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
   if (reasons.size) throw new Refusal([...reasons].join('\n'), 409)
 }
 
-/** Finds the records to which a change gives another value in such a column. Returns their ids with that value. */
+/** Finds the records to which a change gives another unique name or number. Returns their ids with the new value. */
 export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
   const renamed: Doc[] = []
   for (const { id } of columnsOf(tbname)) {

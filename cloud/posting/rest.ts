@@ -38,12 +38,12 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
 
 /** Stores what is left of debts and jobs after a change outside of a payment, as of a delivery's pieces. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
-  const records = ids.length ? (await lockRows(tx, voucher.names, ids)).filter(isUsed) : []
+  const records = ids.length ? (await lockRows(tx, voucher.itemTable, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)
   const changed = records.filter(({ _id, rest }) => rest !== rests.get(_id))
   await merge(
     tx,
-    voucher.names,
+    voucher.itemTable,
     changed.map(({ _id }) => ({ _id, rest: rests.get(_id) })),
   )
 }

@@ -25,8 +25,8 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, matchLines, linesToStore, withNamed, type Line } from './lines.ts'
-import { lockNamed } from './named.ts'
+import { droppedLines, matchLines, linesToStore, withItemIds, type Line } from './lines.ts'
+import { lockItems } from './items.ts'
 import { asKnownBefore, noteRests, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { askAboutSlips } from './questions.ts'
@@ -57,41 +57,42 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   refuseTwins(lines)
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
   const dropped = droppedLines(lines, linesBefore, { uid: clerk.uid, late, removed })
-  const named = await lockNamed(tx, voucher, clerk, lines, dropped)
-  const told = { lines: asKnownBefore(lines, sent), named, before: sent.record._id && before, sent: sent.record }
+  const items = await lockItems(tx, voucher, clerk, lines, dropped)
+  const saved = { lines: asKnownBefore(lines, sent), items, before: sent.record._id && before, sent: sent.record }
+  // the save was done before, and the phone has lost the answer: it gets the same one again
   if (isDone) {
-    const unheard = lines.map((line) => ({ ...line, stored: undefined }))
+    const asNew = lines.map((line) => ({ ...line, stored: undefined }))
     const messages = [
-      ...noteRests(voucher, unheard, named),
-      ...(await notesOnSave(tx, voucher, clerk, { ...told, after: before! })),
+      ...noteRests(voucher, asNew, items),
+      ...(await notesOnSave(tx, voucher, clerk, { ...saved, after: before! })),
     ]
-    return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), named, messages })
+    return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), items, messages })
   }
 
   // only changed fields are checked: a stored one may name a record that the user could not choose today
   await clerk.refuseForeignIds(voucher.tbname, [changesIn(before, sent.record)])
   await clerk.refuseForeignIds(
     voucher.lineTable,
-    lines.map((line) => changesIn(line.stored, { ...line.sent, productId: line.named })),
+    lines.map((line) => changesIn(line.stored, { ...line.sent, productId: line.itemId })),
   )
-  const refusal = refusalOf({ ...sent.record, detail: withNamed(lines) }, voucher)
+  const refusal = refusalOf({ ...sent.record, detail: withItemIds(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
   await askBeforeSecondInMonth(tx, voucher, sent, clerk, lines, before)
 
-  const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, named })
+  const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, items })
   const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
   // the form may have loaded only some of the lines: its sums are not the voucher's
   const all = [...linesAfter, ...linesBefore.filter((line) => !known.has(line))]
   const sums = all.length ? sumsOf(sent.record, voucher, all) : {}
   const record = { ...sent.record, ...sums }
   if (before) refuseSettled(voucher, before, record)
-  if (voucher.due) refuseTaken(voucher, lines, linesAfter, named)
-  refuseOtherPartners(voucher, lines, named, record, before)
+  if (voucher.due) refuseTaken(voucher, lines, linesAfter, items)
+  refuseOtherPartners(voucher, lines, items, record, before)
   const hasNoLines = !all.length && (!before || linesBefore.length > 0)
-  askAboutSlips(voucher, { lines, linesAfter, named, record, before, hasNoLines }, sent)
+  askAboutSlips(voucher, { lines, linesAfter, items, record, before, hasNoLines }, sent)
   await writeLines(tx, voucher, lines, linesAfter, dropped)
   const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
-  const spoilt = await moveStock(tx, voucher, named, touched, linesAfter)
+  const stockNotes = await moveStock(tx, voucher, items, touched, linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
 
   const posted = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey, [SAVED_AT]: now() }
@@ -99,9 +100,9 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
-    ...noteRests(voucher, lines, named),
-    ...spoilt,
-    ...(await notesOnSave(tx, voucher, clerk, { ...told, after })),
+    ...noteRests(voucher, lines, items),
+    ...stockNotes,
+    ...(await notesOnSave(tx, voucher, clerk, { ...saved, after })),
     ...(await reckonPaidPieces(tx, voucher, clerk.gid, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
@@ -111,7 +112,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   // a claim with lines is for money that is spent already: only one without lines needs an approval
   if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   const reopened = before && (await clerk.askApprovalAgain(voucher.tbname, before))
-  return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, named, messages })
+  return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, items, messages })
 }
 
 /** Finds the voucher if this form has stored it before. With `isDone` this very save did, and its answer got lost. */

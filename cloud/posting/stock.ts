@@ -8,27 +8,27 @@ import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import { settledAnew, restsOf } from './rest.ts'
 import { lineTablesOn, type Voucher } from './vouchers.ts'
 
-/** The lines `after` are written already. The records in `named` are locked. Resolves messages for the user. */
+/** The lines `after` are written already, and the items locked. Resolves messages for the user. */
 export async function moveStock(
   tx: Database,
   voucher: Voucher,
-  named: Map<string, Doc>,
+  items: Map<string, Doc>,
   before: Doc[],
   after: Doc[],
 ): Promise<string[]> {
-  const { sign, names } = voucher
+  const { sign, itemTable } = voucher
   if (!sign) return []
   const [was, is] = [postedOn(before), postedOn(after)]
   // goods that no stored line names any more can be deleted again
-  const left = [...was.keys()].flatMap((id) => (!is.has(id) && named.get(id)) || [])
+  const left = [...was.keys()].flatMap((id) => (!is.has(id) && items.get(id)) || [])
   const stillNamed = await idsOnOtherLines(tx, voucher, left)
-  const booked = voucher.due ? settledAnew(voucher, before, after).flatMap((id) => named.get(id) ?? []) : []
-  const rests = await restsOf(tx, voucher, booked)
-  const [wasCounted, isCounted] = [before, after].map((lines) => postedOn(beforeCount(lines, named)))
+  const settled = voucher.due ? settledAnew(voucher, before, after).flatMap((id) => items.get(id) ?? []) : []
+  const rests = await restsOf(tx, voucher, settled)
+  const [wasCounted, isCounted] = [before, after].map((lines) => postedOn(beforeCount(lines, items)))
   const changes: Doc[] = []
-  const spoilt: string[] = []
+  const wrongCounts: string[] = []
   for (const id of new Set([...was.keys(), ...is.keys()])) {
-    const record = named.get(id)
+    const record = items.get(id)
     const existCount = record && movedStock(record.existCount, difference(is.get(id), was.get(id)), sign)
     if (existCount === undefined) continue
     if (Math.abs(existCount) >= TOO_MUCH && Math.abs(existCount) > Math.abs(toNumber(record!.existCount)))
@@ -43,16 +43,16 @@ export async function moveStock(
     if (Object.entries(moved).some(([field, value]) => record![field] !== value))
       changes.push({ _id: id, ...moved, moved_time: now() })
     if ((wasCounted!.get(id) ?? 0) !== (isCounted!.get(id) ?? 0))
-      spoilt.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
+      wrongCounts.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
     Object.assign(record!, moved)
   }
-  await merge(tx, names, changes)
-  return spoilt.length ? [`存量变动：${spoilt.join('、')}。商品在本单之后盘点或改过，请核对`] : []
+  await merge(tx, itemTable, changes)
+  return wrongCounts.length ? [`存量变动：${wrongCounts.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
 /** A stock-taking already includes the lines from before it: a later correction of them makes its count wrong. */
-const beforeCount = (lines: Doc[], named: Map<string, Doc>) =>
-  lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(named.get(productId)?.[COUNTED_AT]))
+const beforeCount = (lines: Doc[], items: Map<string, Doc>) =>
+  lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 
 /** Colleagues may have sold the last pieces while this form was open. */
 const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, left: number) =>
@@ -65,12 +65,12 @@ function postedOn(lines: Doc[]): Map<string, number> {
   return quantities
 }
 
-async function idsOnOtherLines(tx: Database, { names, lineTable }: Voucher, records: Doc[]) {
+async function idsOnOtherLines(tx: Database, { itemTable, lineTable }: Voucher, records: Doc[]) {
   const found = new Set<string>()
   const ids = records.map(({ _id }) => _id)
   if (!ids.length) return found
   const posted = { ...POSTED, ...ofCompanies(records[0]!.gid) }
-  for (const table of new Set([lineTable, ...lineTablesOn(names)]))
+  for (const table of new Set([lineTable, ...lineTablesOn(itemTable)]))
     for (const id of await valuesInUse(tx, table, 'productId', ids, posted)) found.add(id)
   return found
 }

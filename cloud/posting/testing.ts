@@ -29,14 +29,14 @@ export class Office {
   new = (record: Doc): Form => ({ record })
 
   /** Opens a stored voucher, its lines joined with the goods that they name. */
-  async open(tbname: string, lineTable: string, names: string, _id: string): Promise<Form> {
+  async open(tbname: string, lineTable: string, itemTable: string, _id: string): Promise<Form> {
     const { db } = this.world
     const [record] = await find(db, tbname, { _id })
     const lines = (await find(db, lineTable, { sid: _id })).sort((a, b) => a.register_date - b.register_date)
-    const named = await find(db, names, { _id: { $in: lines.map(({ productId }) => productId) } })
+    const items = await find(db, itemTable, { _id: { $in: lines.map(({ productId }) => productId) } })
     const detail = lines.map((line) => ({
       ...line,
-      productId: structuredClone(named.find((one) => one._id === line.productId)) ?? line.productId,
+      productId: structuredClone(items.find((one) => one._id === line.productId)) ?? line.productId,
     }))
     return { record: { ...record, detail } }
   }

@@ -11,8 +11,8 @@ export interface Voucher {
   columns: Column[]
   lineTable: string
   lineColumns: Column[]
-  /** The table whose records the lines name: goods, deliveries to settle, delivered pieces to pay. */
-  names: string
+  /** The table of what the lines name: goods, deliveries to settle, or delivered pieces to pay. */
+  itemTable: string
   /** Whether a line's quantity raises or lowers the stock. Without a sign the lines move nothing. */
   sign?: Sign
   /** Where the lines settle debts or pay pieces: the field that says how much is due. */
@@ -31,20 +31,20 @@ export interface Voucher {
 export function voucherFrom(table: TableData, lines: TableData): Voucher {
   const { tbname: title, columns } = table.tb_options!
   const lineColumns = lines.tb_options!.columns
-  const names = (columnOf(columns, 'cardObj') ?? columnOf(columns, 'cardArray'))?.cardTbname ?? ''
-  const named = placeOf(names)
-  const isBooked = Boolean(named && (lineTableAt(named.route) || ownerOfLines(named)))
-  const isOwed = named?.data.tb_options?.columns.some(({ id }) => id === 'dueAmount')
+  const itemTable = (columnOf(columns, 'cardObj') ?? columnOf(columns, 'cardArray'))?.cardTbname ?? ''
+  const itemPlace = placeOf(itemTable)
+  const isSettled = Boolean(itemPlace && (lineTableAt(itemPlace.route) || ownerOfLines(itemPlace)))
+  const isOwed = itemPlace?.data.tb_options?.columns.some(({ id }) => id === 'dueAmount')
   return {
     tbname: table.tbname,
     title,
     columns,
     lineTable: lines.tbname,
     lineColumns,
-    names,
+    itemTable,
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
-    due: isBooked ? (isOwed ? 'dueAmount' : 'quantity') : undefined,
-    settlesWith: partnerField(columns, named?.data.tb_options?.columns),
+    due: isSettled ? (isOwed ? 'dueAmount' : 'quantity') : undefined,
+    settlesWith: partnerField(columns, itemPlace?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     linesCanGo: table.linesCanGo,
     onceAMonth: table.onceAMonth,
@@ -78,5 +78,5 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
 
 /** The tables with lines that move the stock of this table's goods, or settle its debts and jobs. */
 export const lineTablesOn = (tbname: string): string[] => [
-  ...new Set(vouchers.filter(({ names, sign }) => sign && names === tbname).map(({ lineTable }) => lineTable)),
+  ...new Set(vouchers.filter(({ itemTable, sign }) => sign && itemTable === tbname).map(({ lineTable }) => lineTable)),
 ]

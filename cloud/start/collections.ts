@@ -31,7 +31,7 @@ export function allCollections(): Collection[] {
   return [...names].map((name) => {
     const { keys: own, numbers = undefined } = keys[name] ? { keys: keys[name] } : searchedFields(name)
     const [waits, spans, pieces] = [waiting[name], times[name], parts[name]]
-    const settled = vouchers.some(({ due, names }) => due && names === name)
+    const settled = vouchers.some(({ due, itemTable }) => due && itemTable === name)
     const all = [...own, ...holdingFields(name)]
     return { name, keys: all, numbers, waiting: waits, times: spans, parts: pieces, settled }
   })

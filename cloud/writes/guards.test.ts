@@ -53,9 +53,9 @@ test.each([...new Set(posted.map(({ lineTable }) => lineTable))])(
   },
 )
 
-test.each([...new Set(posted.map(({ names }) => names))])(
+test.each([...new Set(posted.map(({ itemTable }) => itemTable))])(
   'records of %s stay as long as a posted line names them',
-  async (names) => {
-    await expect(write(names, 'ShanChu', await stored(names, { used: 1 }))).rejects.toThrow('不能删除已经')
+  async (itemTable) => {
+    await expect(write(itemTable, 'ShanChu', await stored(itemTable, { used: 1 }))).rejects.toThrow('不能删除已经')
   },
 )

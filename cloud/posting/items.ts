@@ -1,0 +1,31 @@
+/** Items are what a voucher's lines name: goods, debts to settle, or jobs to pay. */
+import { hasQuantities, isNamed } from '#model/posting.ts'
+import type { Doc } from '#model/request.ts'
+import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
+import type { Clerk } from './clerk.ts'
+import type { Line } from './lines.ts'
+import type { Voucher } from './vouchers.ts'
+
+/** Adds goods that the user has typed on a line. Resolves all items by their ids, locked; deleted ones are missing. */
+export async function lockItems(
+  tx: Database,
+  { itemTable, lineColumns }: Voucher,
+  clerk: Clerk,
+  lines: Line[],
+  dropped: Doc[],
+): Promise<Map<string, Doc>> {
+  if (!itemTable || !hasQuantities(lineColumns)) return new Map()
+  const typed = lines.filter(({ sent, itemId }) => !itemId && isNamed(sent.productId))
+  if (typed.length) {
+    const ids = await clerk.addGoods(itemTable, typed.map(asGoods)).catch((error) => {
+      throw error instanceof Refusal ? new Refusal('添加失败！', error.status) : error
+    })
+    typed.forEach((line, at) => (line.itemId = ids[at]!))
+  }
+  const before = [...lines.map(({ stored }) => stored), ...dropped].map((line) => line?.productId)
+  const ids = [...lines.map(({ itemId }) => itemId), ...before].filter((id) => typeof id === 'string' && id !== '')
+  const records = ids.length ? await lockRows(tx, itemTable, { _id: { $in: [...new Set(ids)] }, gid: clerk.gid }) : []
+  return new Map(records.map((record) => [record._id, record]))
+}
+
+const asGoods = ({ sent: { productId: goods } }: Line): Doc => ({ ...goods, existCount: goods.existCount || 0 })
