@@ -45,8 +45,8 @@ test('a colleague changes the column settings that the user has saved for their 
 
 test.each([
   ['an update that found nothing', { code: 200, data: { updated: 0 } }],
-  ['a refused one', new Error('refused')],
-])('%s is no success', async (_, answer) => {
+  ['a refusal', new Error('refused')],
+])('the user does not read that his settings are saved after %s', async (_, answer) => {
   call.mockResolvedValueOnce(rows({ _id: 'kept' }))
   if (answer instanceof Error) call.mockRejectedValueOnce(answer)
   else call.mockResolvedValueOnce(answer)
@@ -66,7 +66,7 @@ test('without saved settings the columns stay as the table describes them', asyn
 })
 
 test.each([false, true])(
-  'a worker who changes the settings does not see the accounts; for all others they stay hidden or not: %j',
+  'a worker who may not see the accounts changes the settings, and his colleagues see them as before: %j',
   async (isHidden) => {
     const { state, fa } = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
     fa.tbname = 'T_staff'
@@ -105,9 +105,14 @@ test('a failed load can be tried again', async () => {
 })
 
 test.each([
-  ['a stored record is stamped', {}, { name: 'x' }, { name: 'x', up_time: expect.any(Number) }],
-  ['a date that people type is not', { typed: true }, { name: 'x' }, { name: 'x' }],
-  ['nor is it changed', { typed: true }, { up_time: 5 }, { up_time: 5 }],
+  [
+    'a record that is changed in the sheet gets the time of the change',
+    {},
+    { name: 'x' },
+    { name: 'x', up_time: expect.any(Number) },
+  ],
+  ['a date that users type stays when another field is changed', { typed: true }, { name: 'x' }, { name: 'x' }],
+  ['a date that a user types is saved as it is', { typed: true }, { up_time: 5 }, { up_time: 5 }],
 ])('%s', async (_, more, content, contentObj) => {
   const { state } = sheet([column('name'), column('up_time', 'calendar', more)])
   call.mockResolvedValueOnce({})

@@ -31,7 +31,7 @@ test.each([
   expect(fa).toMatchObject({ M_action, Col: { _id, structureName: '' } })
 })
 
-test('a page knows the tables that its records name, two deep, and the card of their lines', async () => {
+test('a delivery knows the table of its goods, and piece work that of deliveries and of their goods', async () => {
   const { fa: delivery } = await open(`${GROUP}/production/outProduct`)
   expect(delivery.quote.tbname).toBe('T_Product')
   const { columns, listMode } = delivery.detail.tb_options!

@@ -117,7 +117,7 @@ test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]
 test.each([
   ['出库数量/0', '计算失败'],
   ['重量*2', '没有找到列名“重量”'],
-])('%s says %s and changes nothing', async (text, message) => {
+])('the formula %s changes nothing, and the user reads “%s”', async (text, message) => {
   expect((await changesAfter('formula', { ...stored, formula: text, quantity: 1 })).changes).toEqual({})
   expect(toast).toHaveBeenCalledWith(message)
 })

@@ -17,7 +17,7 @@ test.each([
   ['what is still owed', { dueAmount: 120 }, { unitPrice: 120, amount: 120, quantity: '' }],
   ['a delivered line', { quantity: 4, unitPrice: 1.25 }, { quantity: 4, unitPrice: 1.25, amount: '5.0' }],
   ['a record that costs nothing', { name: '餐补' }, { quantity: '', unitPrice: '', amount: '' }],
-])('%s, picked together with others, as a line', (_, item, line) => {
+])('the user picks several records together, and gets a complete line for %s', (_, item, line) => {
   expect(filledLine(item, { empty })).toMatchObject({ ...line, productId: item })
 })
 

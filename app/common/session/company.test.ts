@@ -44,10 +44,10 @@ beforeEach(() => {
 const staffQueries = () => vi.mocked(rowsOf).mock.calls.filter(([datar]) => datar.lookArr).length
 
 test.each([
-  ['the one chosen last', 'own', 'B', 'own'],
-  ['the main one when the chosen one is gone', 'closed', 'B', 'B'],
-  ['the first where the user is staff', undefined, undefined, 'A'],
-])('active is %s', async (_, chosen, main, active) => {
+  ['the company chosen last', 'own', 'B', 'own'],
+  ['his main company when the chosen one is gone', 'closed', 'B', 'B'],
+  ['the first company where he is staff', undefined, undefined, 'A'],
+])('at the start the user works in %s', async (_, chosen, main, active) => {
   phone.activeGrInd = chosen
   for (const company of companies) if (company._id === main) company.main_bit = '1'
   const heard = vi.fn()
@@ -83,7 +83,7 @@ test('a user without a company sees the example company', async () => {
 })
 
 test.each([[['A'], false] as const, [[], true] as const])(
-  'before the next start knows it, whoever works in %j finds room to hear that he works nowhere: %j',
+  'until the server answers, a user whose companies were %j at the last start reads that he has none: %j',
   async (known, isRoom) => {
     phone[TOKEN_KEY] = 'anna.token'
     companies = known.map((_id) => ({ _id }))

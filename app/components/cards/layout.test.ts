@@ -38,7 +38,7 @@ test.each([
   ['way', '9', undefined],
   ['detail', [{}, {}], ['明细:2条', false]],
   ['gone', 'x', ['gone:x', false]],
-])('a line of %s with %j', (id, value, drawn) => {
+])('the line that a card shows of the column %s with the value %j', (id, value, drawn) => {
   expect(line(id, value)[0]).toEqual(drawn)
 })
 
@@ -65,7 +65,7 @@ test.each([
   ],
   ['a category by its name', { state: 0, kind: 2 }, { icon }, ['a', '乙']],
   ['a category that there is not', { state: 0, kind: 7 }, { icon }, ['a']],
-])('marks of %s', (_, record, more, marks) => {
+])('the marks on the card of %s', (_, record, more, marks) => {
   expect(marksOf(head, record, page(more), listCard, '').map((mark) => mark.picture ?? mark.text)).toEqual(marks)
 })
 

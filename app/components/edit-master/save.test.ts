@@ -272,7 +272,7 @@ test('the server keeps a number that the user has typed', async () => {
 
 test.each([
   ['is stamped', columns, { name: '新', up_time: expect.any(Number) }],
-  ['that people give is not', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
+  ['that users type is not', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
 ])('a save of a stored record sends what the user has changed; a time of change %s', async (_, own, contentObj) => {
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
   answers({ updated: 1 })
@@ -296,7 +296,7 @@ test.each([
 
 test.each([
   ['without a name', {}, { name: '' }],
-  ['that nobody may change', { locked: true }, { name: '新' }],
+  ['that the user may not change', { locked: true }, { name: '新' }],
   ['with a refused value', {}, { name: '新' }, false],
 ])('a record %s is not sent', async (_, more, record, isSettled = true) => {
   vi.mocked(finishAndCheck).mockResolvedValueOnce(isSettled)
