@@ -53,7 +53,7 @@ export async function uploadFile(one: Unsent) {
   const file = await prepare(one)
   // the user has deleted the message meanwhile, or signed out
   if (!isUnsent(one.item.hasBeenSentId)) return
-  // the phone was full, and the user has closed the app all the same
+  // the phone had no room to store the file, and lost it when the app was closed
   if (!file) throw new CloudError('内容没有保存下来，请重新录制或选择', 410)
   const content = await upload(file, file.name)
   one.file = ''

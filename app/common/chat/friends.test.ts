@@ -300,7 +300,7 @@ describe('a chat', () => {
     const one = friend('a', { infoCount: 1, up_time: 5 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
-    // the server had got the request all the same, and then another message for the user
+    // the request had reached the server, which then got another message for the user
     Object.assign(one, { infoCount: 1, up_time: 9 })
     emit('inReach')
     await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))

@@ -8,7 +8,7 @@ import { networkType } from '#app/kit/phone.ts'
 /** The first pauses between two tries are short, since a server that is started anew is soon back. */
 const PAUSES = [1000, 3000, 5000, 10_000]
 const LAST_PAUSE = 30_000
-/** After so long a message says that it could not be sent yet. */
+/** After such an outage the chat says on each message that it could not be sent yet. */
 const LONG_OUTAGE = 15_000
 
 /** Requests of the chat are short: an answer that takes longer is lost, but the browser would wait a minute for it. */
@@ -24,7 +24,7 @@ export function askServer<Reply>(name: string, payload: unknown): Promise<Reply>
 
 const waiting = new Set<() => void>()
 
-/** Waits so long, or until the server answers any other request: then it resolves true. */
+/** Resolves true as soon as the server answers any other request, or false after `ms` milliseconds. */
 export const waitForServer = (ms: number) =>
   new Promise<boolean>((resolve) => {
     const end = (hasReplied: boolean) => {

@@ -16,11 +16,10 @@ import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 
-/** A lost connection is opened again after so long, and after twice as long each time that it fails. */
+/** The pause before a lost connection is opened again. It doubles each time that this fails. */
 const FIRST_WAIT = 5000
 const LONGEST_WAIT = 60_000
-/** A connection that does not answer a check for so long counts as lost. */
-const NO_ANSWER = 5000
+const CHECK_ANSWERED_WITHIN = 5000
 const HEARTBEAT = 30_000
 /** Notices that come within this time cost one request. */
 const TOGETHER = 500
@@ -148,7 +147,7 @@ export async function ping(text = PING): Promise<boolean> {
     () => false,
   ) ?? false)
   if (isSent)
-    later(NO_ANSWER, () => {
+    later(CHECK_ANSWERED_WITHIN, () => {
       if (answered >= asked || socket !== connection) return
       closeSock()
       void open()

@@ -17,7 +17,7 @@ const page = listPage(data, {
   },
 })
 
-/** People and organisations who are no friends yet. Those that the user marks become friends. */
+/** People and organisations who are no friends yet. The user marks some of them, and they become his friends. */
 export default defineComponent({
   extends: page,
   /** The list is loaded again, since rows may have changed while the user was on another page. His marks go. */
