@@ -47,7 +47,7 @@ async function start() {
   Object.assign(settings, await knownSettings())
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
-  // first of all: a visitor who came by a share link must not be asked to sign in
+  // before the first page opens: a visitor with a share link must not be asked to sign in
   if (options.shareId) enterShare(options.shareId)
   const app = createApp(PageStack)
   installKit(app)
@@ -59,16 +59,16 @@ async function start() {
   await firstPage
   app.mount('#app')
   hideSplash()
-  // the pages of departments are loaded in advance, since most users open them next
+  // most users open the pages of departments next
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 
 function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
-  // a step that fails with `false` has told the user why
+  // after a failure with `false` the user has been told why
   repeatUntilAnswered(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
-  // silence, played again and again, keeps the app connected for new messages; a visitor by a link gets none
+  // a silent track keeps the app connected in the background, for new messages; visitors with a link get none
   later(5000, () => da.share || bgplay())
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(

@@ -23,7 +23,7 @@ test('every picture and sound that the app names is there', () => {
   )
 })
 
-test('an icon is no file: only picture() finds it', () => {
+test('pages show icons by picture(), since these have no files', () => {
   const addresses = named(/[ (]src="\/?([\w/-]+\.png)"/g)
   expect(addresses.filter(({ name }) => Object.hasOwn(icons, name))).toEqual([])
 })

@@ -1,9 +1,9 @@
-/** Finds the file of a page, which is loaded when the page is first opened. */
+/** Finds the file of a page. It is loaded when the user first opens the page. */
 import type { Component } from 'vue'
 
 type Load = () => Promise<Component>
 
-/** All pages, without the descriptions, tests and parts that stand beside them. */
+/** Leaves out the descriptions, tests and parts that stand beside the pages. */
 const files = import.meta.glob<Component>(
   [
     '/app/pages/**/*.{ts,vue}',
@@ -19,7 +19,6 @@ const byRoute = new Map<string, Load>(
   Object.entries(files).map(([file, load]) => [file.replace(/^\/app\/|\.(ts|vue)$/g, ''), load as Load]),
 )
 
-/** The paths of all pages, without a leading slash. */
 export const pages = [...byRoute.keys()]
 
 export const loadPage = (route: string) => byRoute.get(route)?.()

@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** What the tests below find, though it is right: fields without a column, and a remark that friends have twice. */
+/** These are right, though the tests below find them: fields without a column, and a remark that friends have twice. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,
@@ -22,12 +22,12 @@ const types = Object.keys(import.meta.glob('/app/fields/*/index.ts')).map((file)
 const texts = (value: unknown): string[] =>
   typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(texts) : []
 
-/** For each rule: finds what breaks it in a table's description. */
+/** Each rule finds what breaks it in the description of a table. */
 const faults: Record<string, (data: TableData) => unknown[]> = {
-  'an id stands for one column': (data) => repeated(idsOf(data)),
+  'two columns do not have the same id': (data) => repeated(idsOf(data)),
 
-  // the form would show a field of text, and no error
-  'a column is of a type that there is': (data) =>
+  // the form would show a text field instead, and no error
+  'each column has a type that exists': (data) =>
     columnsOf(data).map(({ id, type }) => !types.includes(type) && `${id} ${type}`),
 
   'a card slot shows a column': (data) =>

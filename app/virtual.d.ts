@@ -1,4 +1,4 @@
-/** Modules without a file: the build makes them by `scripts/page-files.ts` and `scripts/icons.ts`. */
+/** The build makes these modules, by `scripts/page-files.ts` and `scripts/icons.ts`. */
 declare module 'virtual:page-files' {
   /** Paths under `app/`, with their endings. */
   const files: string[]

@@ -7,7 +7,7 @@ export function handleBackKey() {
   if (system !== 'android') return
   onPhone('App', 'backButton', () => {
     if (depth()) history.back()
-    // popups close when the browser goes back, which it cannot do on the first page: the app only tells them so
+    // popups close when the browser goes back. On the first page it cannot: the app sends them the same event
     else if (hasPopup()) dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
     else void askPhone('App', 'minimizeApp')
   })

@@ -59,11 +59,12 @@ export async function call<Reply = any>(
 }
 
 /** Reads a web address, as a stranger or as the signed-in user. Our own server needs only the path. */
-export const read = <Reply = any>(address: string) => plainly<Reply>(address)
-export const readAsUser = <Reply = any>(address: string) => plainly<Reply>(address, { headers: identityHeaders() })
-export const sendAsUser = <Reply = any>(address: string, content: unknown) => plainly<Reply>(address, posted(content))
+export const read = <Reply = any>(address: string) => fetchReply<Reply>(address)
+export const readAsUser = <Reply = any>(address: string) => fetchReply<Reply>(address, { headers: identityHeaders() })
+export const sendAsUser = <Reply = any>(address: string, content: unknown) =>
+  fetchReply<Reply>(address, posted(content))
 
-async function plainly<Reply>(address: string, request?: RequestInit): Promise<Reply> {
+async function fetchReply<Reply>(address: string, request?: RequestInit): Promise<Reply> {
   const [response, reply] = await sendRequest(address, request)
   if (!response.ok) throw new CloudError('加载失败！', response.status)
   return reply

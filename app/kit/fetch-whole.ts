@@ -1,17 +1,17 @@
 /** Loads a whole file, however slow the network is. It fails only when no more data arrives. */
 import { CloudError, noteServerLost } from './cloud.ts'
 
-/** A phone that changes between two networks is silent for less than this. */
-const SILENCE = 20_000
+/** If no data arrives for so many milliseconds. A phone that changes between two networks needs less. */
+const FAILS_AFTER = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {
   const ending = new AbortController()
   let timer: ReturnType<typeof setTimeout>
-  const heard = () => {
+  const restartTimer = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => ending.abort(), SILENCE)
+    timer = setTimeout(() => ending.abort(), FAILS_AFTER)
   }
-  heard()
+  restartTimer()
   try {
     const response = await fetch(address, { signal: ending.signal })
     if (!response.ok) throw new CloudError(failure, response.status)
@@ -19,7 +19,7 @@ export async function fetchWhole(address: string, failure: string): Promise<Blob
     const reader = response.body!.getReader()
     for (let part = await reader.read(); !part.done; part = await reader.read()) {
       parts.push(part.value)
-      heard()
+      restartTimer()
     }
     return new Blob(parts, { type: response.headers.get('content-type') ?? '' })
   } catch (error) {

@@ -8,7 +8,7 @@ afterEach(() => {
   for (const event of ['saved', 'other']) off(event)
 })
 
-test('listeners hear an event in their order, with the very same payload, also when one leaves while it is told', () => {
+test('handlers get an event in their order, with the same object, also when one of them removes itself', () => {
   const heard: unknown[] = []
   const life = new Life()
   life.once('saved', (payload) => heard.push(['once', payload]))
@@ -24,7 +24,7 @@ test('listeners hear an event in their order, with the very same payload, also w
   expect((heard[0] as unknown[])[1]).toBe(record)
 })
 
-test('nothing that a page has started goes on after it', async () => {
+test('timers and listeners end with their page', async () => {
   const done = vi.fn()
   const life = new Life()
   life.later(100, done)

@@ -6,7 +6,7 @@ afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
 test.each([
   ['stays', () => {}, 1],
   ['goes under the finger', (hooks: any, row: EventTarget) => hooks.unmounted(row), 0],
-])('after a row that %s a release is ignored, and not the next tap', (_, meanwhile, times) => {
+])('after a long press on a row that %s, only the tap of the lifted finger is ignored', (_, meanwhile, times) => {
   vi.useFakeTimers()
   const page = new EventTarget()
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
@@ -23,7 +23,7 @@ test.each([
 test.each([
   ['mouse', 0],
   ['touch', 1],
-])('where a mouse draws, a %s that rests is heard %i times', (pointerType, times) => {
+])('in a sheet, where the mouse selects cells, a long press by %s opens the menu %i times', (pointerType, times) => {
   vi.useFakeTimers()
   vi.stubGlobal('addEventListener', () => {})
   const [sheet, opened] = [new EventTarget(), vi.fn()]

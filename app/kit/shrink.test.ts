@@ -4,7 +4,7 @@ import { extensionOf } from '#model/files.ts'
 import { shrink } from './shrink.ts'
 
 test.each(['照片.jpg', 'IMG_1.JPG', 'scan.Jpg', 'web.jpeg', 'bare'])(
-  'a photo named %s is a picture to all',
+  'a photo named %s is shown as a picture to those who get it',
   async (name) => {
     vi.stubGlobal('createImageBitmap', async () => ({ width: 10, height: 10 }))
     const sent = await shrink(new File(['x'], name, { type: 'image/jpeg' }))
@@ -12,7 +12,7 @@ test.each(['照片.jpg', 'IMG_1.JPG', 'scan.Jpg', 'web.jpeg', 'bare'])(
   },
 )
 
-test('a photo for which the phone has no memory travels as it is', async () => {
+test('a photo that is too large for the memory of the phone is sent as it is', async () => {
   const canvas = { getContext: () => null }
   vi.stubGlobal('createImageBitmap', async () => ({ width: 4000, height: 3000, close() {} }))
   vi.stubGlobal('document', { createElement: () => canvas })

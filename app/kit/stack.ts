@@ -40,10 +40,10 @@ export interface PageKit {
 
 let kit: PageKit
 let lastKey = 0
-/** Some if the app was reloaded while a later page was open: its older pages are only in the history. */
+/** The user has reloaded the app on a later page: the older pages are in the history, but not open. */
 let entriesBelow = 0
 
-/** `over` are the pages above the tab in front. */
+/** `shown.tab` is the tab in front; `over` are the pages that the user has opened above it. */
 export const shown = reactive({ tab: '' })
 export const tabPages = shallowReactive(new Map<string, Page>())
 export const over = shallowReactive<Page[]>([])

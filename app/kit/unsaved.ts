@@ -2,25 +2,25 @@
 import { stopWaiting, modal } from './dialogs.ts'
 import { pagesOver } from './stack.ts'
 
-const heldOver = (to: number) => pagesOver(to).map((page) => page.run?.('hasUnsaved'))
+const unsavedOver = (to: number) => pagesOver(to).map((page) => page.run?.('hasUnsaved'))
 
-export const hasUnsavedAbove = (to: number) => heldOver(to).some(Boolean)
+export const hasUnsavedAbove = (to: number) => unsavedOver(to).some(Boolean)
 
-const ask = (held: unknown) => {
-  const what = typeof held === 'string' ? held : '有内容还没有保存，离开后会丢失。'
+const ask = (unsaved: unknown) => {
+  const what = typeof unsaved === 'string' ? unsaved : '有内容还没有保存，离开后会丢失。'
   return modal({ content: `${what}确定离开吗？`, confirmText: '离开', cancelText: '继续编辑' })
 }
 
 /** True if nothing is unsaved on the pages above this depth, or if the user agrees to lose it. */
 export async function mayClose(to: number): Promise<boolean> {
   await Promise.all(pagesOver(to).map((page) => page.run?.('finishesSave')))
-  const held = heldOver(to).find(Boolean)
-  if (held && !(await ask(held))) return false
+  const unsaved = unsavedOver(to).find(Boolean)
+  if (unsaved && !(await ask(unsaved))) return false
   // the user leaves, and no longer waits for what the page is doing
-  if (held) stopWaiting()
+  if (unsaved) stopWaiting()
   // a save may have ended while the user was asked: if there is another question now, he is asked that
-  if (heldOver(to).find(Boolean) !== held) return mayClose(to)
-  if (held) for (const page of pagesOver(to)) page.run?.('dropsUnsaved')
+  if (unsavedOver(to).find(Boolean) !== unsaved) return mayClose(to)
+  if (unsaved) for (const page of pagesOver(to)) page.run?.('dropsUnsaved')
   return true
 }
 

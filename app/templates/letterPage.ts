@@ -12,7 +12,7 @@ export interface LetterSettings {
   /** The fields that the user must fill in, each with the message for a user who has not. */
   asks: Record<string, string>
   thanks: string
-  /** Fills a new letter, beside its defaults and the name and number of the user. */
+  /** What else a new letter holds, beside its defaults and the name and number of the user. */
   begin?: (fa: PageData) => Doc
 }
 

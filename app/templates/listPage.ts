@@ -11,7 +11,7 @@ export interface ListSettings {
   icon?: [string[], string[]]
   /** Usually all pages but those of personal tables wait for the company. */
   waitsForCompany?: boolean
-  /** The option by which the page always lists the records of the user himself, whatever its address says. */
+  /** The page then always lists the records of the user himself, as if its address had this option. */
   mode?: string
   start?: (fa: PageData) => void
   deleted?: (record: Doc) => unknown

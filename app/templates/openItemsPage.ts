@@ -18,7 +18,7 @@ export interface OpenItemsSettings {
   handsOn?: boolean
 }
 
-/** The user ticks deliveries that are not settled, of one partner, or a sum for each partner, and settles them. */
+/** The user settles ticked deliveries of one partner, or ticked sums of several, by receipts or payments. */
 export const openItemsPage = (table: TableData, { title, handsOn = false }: OpenItemsSettings) =>
   choicePage(table, {
     title,
@@ -29,7 +29,7 @@ export const openItemsPage = (table: TableData, { title, handsOn = false }: Open
     choose: settle,
   })
 
-/** One row for each partner. Visitors with a link see these, too: only sums are shared. */
+/** True if each row is the sum of one partner. Visitors with a link see these, too, but no single deliveries. */
 const isSummed = (fa: PageData) => ['NoEndId', 'shareId'].includes(fa.opid)
 
 function handingOn() {

@@ -9,7 +9,7 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** A personal table opens only if the address has the id of the user. Otherwise he sees his rows with any id. */
+  /** A personal table then opens only with the id of the user in its address. Usually any id shows him his own rows. */
   ownIdOnly?: boolean
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown
 }

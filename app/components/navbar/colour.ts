@@ -1,10 +1,10 @@
-/** Scrolling colours the bar, and turns the title white. On half of the colour only dark letters can be read. */
-const digits = '654222222F'
+/** Scrolling colours the bar. The title is grey at first, dark on the half-coloured bar, and white in the end. */
+const greys = '654222222F'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {
   if (scrollTop > scrollMaxHeight) return WHITE
   const place = scrollMaxHeight ? Math.round((Math.max(scrollTop, 0) / scrollMaxHeight) * 9) : 0
-  return `#${digits[place]!.repeat(6)}`
+  return `#${greys[place]!.repeat(6)}`
 }
 
 const WHITE = '#FFFFFF'

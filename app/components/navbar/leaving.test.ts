@@ -13,7 +13,7 @@ test.each([
   [12345, 90],
 ])('a cell with %j is %i wide', (content, width) => expect(arrToObj([[content]])[0]![0]!.width).toBe(`${width}px`))
 
-test('a sheet is a table of plain texts', () => {
+test('an exported sheet holds plain texts', () => {
   const page = sheetPage([['标题'], ['<b>&']])
   expect(page).toContain(
     '<td style="width:60px;height:25px;color:blue;font-size:16px;text-align:center" colspan="1" rowspan="1">标题</td>',
@@ -34,11 +34,11 @@ test.each([
   ['1.10', true],
   [-12.5, false],
   ['纸盒', false],
-])('of %j other programs make nothing else: %j', (content, isMarked) =>
+])('a spreadsheet program must be told that %j is a text: %j', (content, isMarked) =>
   expect(sheetPage([['标题'], [content]]).includes(`mso-number-format:'\\@'" sdnum="0;0;@"`)).toBe(isMarked),
 )
 
-test('a file name holds its time and no way to another folder', () =>
+test('the name of an exported file has its time, and leads to no other folder', () =>
   expect(fileName('a/b\\c')).toMatch(/^a\|b\|c\d{14}\(用wps打开\)$/))
 
 const slot = (colname: string) => ({ project: '', cnColName: '', colname, title: '', checked: false })
@@ -63,7 +63,7 @@ test('a poster says of one record what is in it', () => {
   expect(wordsFor({ name: 'x' }, table()).partText).toBe('商品 已经完成！')
 })
 
-test('a poster with a debt says what it is, and of when', () => {
+test('a poster about debts says so, and names their date', () => {
   const slots = [slot(''), slot('supplier'), slot(''), slot(''), { ...slot('due'), cnColName: '未结总额' }]
   const columns = [{ id: 'up_time', title: '', type: 'calendar' }]
   const debts = [{ supplier: '茶铺', due: 1200, up_time: 1700000000000 }]

@@ -65,7 +65,7 @@ test.each([
     '',
   ],
   ['张', [{ _id: '1', nickname: '张三' }], ''],
-])('%j among %j names %j', async (text, rows, id) => {
+])('the user types %j: of the partners %j he means %j', async (text, rows, id) => {
   const on = form({ supplier: text, supplier_fid: '' })
   answers(...rows)
   await type(on, 0, text)
