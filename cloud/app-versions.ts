@@ -15,7 +15,7 @@ export function keepVersions(built: string, dataDir: string): string {
   // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
   for (const name of own) if (size(kept, name) !== size(built, name)) copyWhole(join(built, name), join(kept, name))
-  // marks the files of this build as still in use, and deletes those that no server has marked for a month
+  // marks the files of this build as still in use, and deletes files that no server has marked for a month
   const tidy = () => {
     const now = Date.now()
     for (const name of own) utimesSync(join(kept, name), now / 1000, now / 1000)

@@ -44,7 +44,7 @@ export interface Settings {
   avatar: string
   /** HTTP_URL: where programs that only speak plain HTTP ask for data. */
   httpUrl: string
-  /** LABELS: what a selection field offers that has no items of its own, between commas. */
+  /** LABELS: the choices, between commas, of selection fields without items of their own. */
   labels: string[]
   socketUrl: string
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
@@ -138,7 +138,7 @@ export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings)
       'The legal texts name an invented firm: set OPERATOR_FIRM and the settings beside it.',
   ].filter((warning) => production && warning)
 
-/** The settings that the app needs. Everybody can read them, also the trial account's password, which is meant for all. */
+/** The settings that the app needs. Everybody can read them: the trial account's password is meant for all. */
 export const settingsForApp = (settings: Settings) => ({
   adminUid: settings.administrator.id,
   demoUsername: settings.demo.username,

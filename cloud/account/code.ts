@@ -17,7 +17,7 @@ const MOST_A_DAY = 3
 
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
-/** The keys by which codes that nobody used are counted, for one network and for all: each message costs money. */
+/** Unused codes are counted by these keys, for one network and for all: each text message costs money. */
 const unusedCodesOf = (network: string) => `code ${network}`
 const UNUSED = 'codes'
 

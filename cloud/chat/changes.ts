@@ -17,7 +17,7 @@ export const notifyOfChange = (db: Database, uid: string, at: number) => sendNot
 
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
-/** When more are deleted at once, the devices learn of the rest when they load their friends anew. */
+/** If more are deleted at once, the devices notice the others when they load their friends anew. */
 const MOST_NOTICES = 10
 
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {

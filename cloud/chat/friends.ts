@@ -61,7 +61,7 @@ export const changeFriends: Writer = async (write, ordinarily) => {
   return inTurn(write, async (at) => {
     for (const [field, items] of lists) {
       if (Array.isArray(content[field]) && !content[field].length)
-        await deleteItems(db, items, await friendsMeant(write))
+        await deleteItems(db, items, await friendsInRequest(write))
       delete content[field]
       delete pushed[field]
     }
@@ -72,7 +72,7 @@ export const changeFriends: Writer = async (write, ordinarily) => {
 
 export const removeFriends: Writer = (write, ordinarily) =>
   inTurn(write, async () => {
-    const friends = await friendsMeant(write)
+    const friends = await friendsInRequest(write)
     const answer = await ordinarily(write)
     const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
@@ -119,10 +119,10 @@ const itemsIn = (value: unknown): Doc[] =>
 
 const among = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) => _id) } })
 
-const friendsMeant = ({ db, me, datar }: Write) =>
+const friendsInRequest = ({ db, me, datar }: Write) =>
   find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] }, { fields: ['_id'] })
 
-/** What `receive.ts` needs to know of a message's sender: the rest of his record may be long. */
+/** What `receive.ts` reads of the friend who has sent a message: his whole record may be long. */
 const KNOWN = ['_id', 'nickname_fid', 'nickname', 'state', 'infoCount', 'images']
 
 export async function friendsAmong(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {

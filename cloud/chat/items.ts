@@ -4,7 +4,7 @@ import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
-/** A record brings so many items, or fewer when they are long. */
+/** A friend's record brings so many messages, or fewer when they are long. */
 const NEWEST = 10
 const LONGEST = 20_000
 
@@ -38,7 +38,7 @@ async function newestOf(db: Database, items: string, uid: string, records: Doc[]
   return new Map(found.map((row) => [row.sid, row.items]))
 }
 
-/** Appends items to one record's list, in their order and behind all that was appended in earlier turns. */
+/** Appends items to one record's list, in their order and after all earlier ones. */
 export const appendItems = (
   tx: Database,
   items: string,

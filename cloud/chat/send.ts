@@ -19,7 +19,7 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
   const both = await find(tx, FRIENDS, { $or: [mine, theirs] })
   const friend = both.find((one) => one.uid === uid)
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
-  // what a blocked sender writes is marked as received: it does not come later either
+  // a message of a blocked sender is stored as if it had been received: so it never arrives
   const isHeard = !isBlocked(both.find((one) => one.uid === receiver))
   const { hasBeenSentId, content, contentType, createTime } = item
   const contentDuration = contentType === TEXT ? '' : item.contentDuration
@@ -59,7 +59,7 @@ export const waitingFor = (uid: string) => sql`
 /** Unread messages of one sender that can wait: a user who comes back must not find a million from a stranger. */
 const MOST_WAITING = 1000
 
-/** Counts only among the newest: so it takes no longer for a user for whom a million messages of others wait. */
+/** Looks at the newest messages only: a million may be waiting that other people have sent. */
 async function isFull(tx: Database, sender: string, receiver: string): Promise<boolean> {
   const [{ count }] = await tx.query<{ count: number }>(sql`
     select count(*) filter (where sender = ${sender}::text) as count

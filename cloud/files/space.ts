@@ -1,7 +1,7 @@
 /** Limits the files of each account: with a full disk no user could store records, which lie there, too. */
 import { Refusal, sql, type Database } from '#cloud/store/index.ts'
 
-/** To be called before a file comes, so that many uploads at the same time stay within the limit together. */
+/** Called before a file comes: uploads at the same time must stay within the limit together. */
 export async function takeSpace(db: Database, uid: string, bytes: number, limit: number) {
   const taken = await db.query(sql`
     insert into file_space as known (uid, bytes)

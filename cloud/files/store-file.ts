@@ -39,7 +39,7 @@ async function* withinLimit(bytes: AsyncIterable<Buffer>) {
 
 const LONGEST_NAME = 40
 
-/** The user's name for the file, without what some disk or an address does not take. */
+/** The user's name for the file, without characters that a disk or an address can't have. */
 export function nameFor(given: string): string {
   const name = given.replace(/^.*[\\/]/s, '').replace(/[^\p{L}\p{M}\p{N}\p{So} ()（）《》_.,，、+=@&-]/gu, '_')
   const extension = extensionOf(name)

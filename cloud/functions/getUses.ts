@@ -1,4 +1,4 @@
-/** Tells a user who is about to delete records how many others refer to them; refuses where they must stay. */
+/** A user who is about to delete records reads how many others refer to them, or why they must stay. */
 import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'

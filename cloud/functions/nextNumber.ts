@@ -22,7 +22,7 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   const place = { tx: asked, table: { ...options, title: options.tbname, tbname }, gid, field, record: { ...record } }
   const numbering = numberingOf(column)
   if (numbering) return next({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
-  // any other column gets a code: only those that the user may see count as taken, or he would learn of the others
+  // any other column gets a code; only codes that the user may see count as taken, or he would learn of hidden records
   const viewOf = viewsOf(asked, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
   return next({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

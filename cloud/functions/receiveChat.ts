@@ -1,4 +1,4 @@
-/** Fetches the messages that wait for the user, and all that has changed in his chats since his device last asked. */
+/** Fetches the messages that wait for the user, and what has changed in his chats since his device last asked. */
 import type { Received } from '#model/chat.ts'
 import { FRIENDS, completeNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'

@@ -1,4 +1,4 @@
-/** Saves or deletes a voucher: the record, its lines, and what they move, all of it or nothing. */
+/** Saves or deletes a voucher, such as a delivery, with its lines and the stocks and debts that they change. */
 import { isNamed } from '#model/posting.ts'
 import { linesOf } from '#model/voucher.ts'
 import type { Call } from '#cloud/call.ts'
@@ -37,7 +37,7 @@ export default async function setSave(call: Call) {
   })
 }
 
-/** Refuses a user who may neither add nor edit. One who may only add can also correct what he has just added. */
+/** Refuses a user who may neither add nor edit. A user who may only add can also correct what he has just added. */
 async function refuseUnlessMay(call: Call, tbname: string) {
   const { mode, gid } = call.body
   const { may } = clerkFor(call.db, call, isText(gid) ? gid : '')

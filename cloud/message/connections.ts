@@ -49,7 +49,7 @@ export class Connections {
     }
   }
 
-  /** Ends those of a user's connections that may not stay, because he has signed out on that device. */
+  /** Ends the connections of a user's devices on which he has signed out. */
   async endUnless(uid: string, mayStay: (connection: Connection) => Promise<boolean>) {
     for (const [connection, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }

@@ -1,4 +1,4 @@
-/** The short texts that devices send to the server, and what it does with them. */
+/** The short texts that devices send through the socket, and what the server does with them. */
 import { PING, readFrame, RECEIPT, writeNotice } from '#model/socket.ts'
 import { mayPrint } from '#cloud/access/rules/orders.ts'
 import type { Callers } from '#cloud/account/callers.ts'

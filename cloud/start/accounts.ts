@@ -8,14 +8,14 @@ import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/setting
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
-  // what visitors have entered about themselves in the trial account is not for the next visitor
+  // the next visitor of the trial account must not see what others have entered about themselves
   for (const { data } of places) if (data.isPrivate) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
   if (administrator.id !== FIRST_ADMINISTRATOR.id) await closeKnownPassword(tx)
 }
 
-/** The account of a first start without settings has a password that stands in our code: nobody may sign in by it. */
+/** Everybody can read the password of the first administrator in this code: it must not open his account any more. */
 async function closeKnownPassword(tx: Database) {
   const { id: _id, password } = FIRST_ADMINISTRATOR
   const account = await findOne(tx, ACCOUNTS, { _id })

@@ -76,7 +76,7 @@ function refuseMoved(settings: Settings, instead: string) {
 
 const holdsBooks = (folder: string) => existsSync(`${folder}/PG_VERSION`)
 
-/** Until a first sign-in a database holds nothing but what the start has written. */
+/** Before the first sign-in a database holds only what the start has written. */
 async function isUntouched(db: Database) {
   const accounts = name(ACCOUNTS)
   const [{ isThere }] = await db.query<{ isThere: boolean }>(sql`

@@ -37,7 +37,7 @@ export function allCollections(): Collection[] {
   })
 }
 
-/** A record that others name is not deleted: these fields are searched for its id before. */
+/** Before a record is deleted, these fields are searched for its id. */
 const holdingFields = (name: string) =>
   references.flatMap(({ tbname, column, field, preventsDeletion }) =>
     tbname === name && preventsDeletion && column.type !== 'selSupplierArr' ? field : [],

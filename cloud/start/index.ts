@@ -1,4 +1,4 @@
-/** Makes what the first request needs: collections, the accounts from the settings, the trial company, shared documents. */
+/** Prepares the database for the first request: collections, accounts, the trial company, shared documents. */
 import { clearOldTries } from '#cloud/account/attempts.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { ensureCollections, forgetOldKeys, sql, type Database } from '#cloud/store/index.ts'

@@ -1,4 +1,4 @@
-/** When people were there or on leave around a month: the pay of those who come or go in it depends on that. */
+/** The pay of people who are hired or leave in a month depends on when they were there before and after it. */
 import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'

@@ -7,7 +7,7 @@ import type { Datar, Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { read, Refusal, sql, timeIn, type Database } from '#cloud/store/index.ts'
 
-/** Also records that are joined to these come only from the same company. */
+/** Records that are joined to these also come from this company only. */
 async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Datar = { M_action: 'ChaXunSum', ...datar, matchObj: { ...datar.matchObj, gid } }
   return (await read(db, all, async () => ({ rows: { gid } }))).data ?? []

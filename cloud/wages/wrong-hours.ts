@@ -2,12 +2,12 @@
 import type { Entry } from '#model/attendance.ts'
 import type { Doc } from '#model/request.ts'
 
-/** On so many days of a month most people may be late for another reason, as snow. */
+/** On so many days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
-/** The sheet compares all days with the hours that a shift has today. `own` are the shifts of a person's position. */
+/** An attendance sheet judges all days by the hours that a shift has today. `own` are the shifts of a position. */
 export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
-  /** By the shifts, and by the day: how many people came late or left early, less those who did not. */
+  /** For each shift and day of the month: people who came late or left early, less people who did not. */
   const misfits = new Map<string, number[]>()
   for (const { line, own } of lines) {
     const shifts = own.length ? `“${own.map(({ name }) => name).join('、')}”` : '默认班次（职位未设置班次）'

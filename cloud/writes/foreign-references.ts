@@ -25,7 +25,7 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
       const called = column.type === 'cardObj' ? titleOf(target) : column.title
       if (ids.length && (await findOne(db, target, { _id: { $in: ids }, gid: { $in: others } })))
         throw new Refusal(`${called}不属于本公司，请重新选择`, 409)
-      // what such a column names can't be deleted: locked, so that no colleague deletes it at this moment
+      // a record that this column names must not be deleted: it is locked until the new one is stored
       if (column.holds && (await lockRows(db, target, { _id: { $in: ids }, gid })).length < ids.length)
         throw new Refusal(`${called}已被删除，请重新选择`, 409)
     }

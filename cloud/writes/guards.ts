@@ -101,7 +101,7 @@ const stampCountTime: Writer = (write, ordinarily) => {
 /** To delete a voucher takes as long as to save one, and colleagues wait meanwhile. */
 const MOST_DELETED = 100
 
-/** A deleted voucher takes its lines along, and gives back what they have moved. */
+/** Deletes vouchers with their lines, and gives back the goods and the money that they have moved. */
 const deleteVouchers: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const records = await recordsToDelete(write)

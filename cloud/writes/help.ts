@@ -8,7 +8,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_helpInfo'
 
-/** All users write on the same help text, one for each table. A request brings its changes by the kind of page. */
+/** Each table has one help text, which all users write. A request brings its changes by the kind of page. */
 export const saveHelp: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
   const tbname = [datar.matchObj?.tbname, sent.tbname].find((one) => typeof one === 'string') ?? ''

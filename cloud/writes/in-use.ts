@@ -1,4 +1,4 @@
-/** Records that others name: some can't be deleted, of the rest the user is told before he deletes them. */
+/** Before a user deletes records: he reads how many others name them, and is refused if these need them. */
 import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
@@ -10,7 +10,7 @@ import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** By table, how many records name those that the user wants to delete, and how many pay runs have paid them. */
+/** For each table, how many of its records name those that the user wants to delete. */
 export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []
@@ -55,14 +55,14 @@ export async function refuseInUse(write: Write) {
   }
 }
 
-/** Finds records of the same company that name them: other companies may have written any id into theirs. */
+/** Finds the records of the same company that name these: other companies may write any id into theirs. */
 const naming = (records: Doc[], { among, field }: Reference): Filter => ({
   gid: { $in: [...new Set(records.map(({ gid }) => gid))] },
   ...among,
   [field]: { $in: records.map(({ _id }) => _id) },
 })
 
-/** By table, what proves that a company is in use, and the words for it. */
+/** Tables whose records prove that a company is in use, with the words for them. */
 const proofs = new Map([
   ...places.flatMap(({ data }) => (data.provesUse ? [[data.tbname, data.provesUse] as const] : [])),
   ...vouchers.flatMap(({ tbname, title, withoutPartner }) => (withoutPartner ? [] : [[tbname, `条${title}`] as const])),

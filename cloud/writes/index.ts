@@ -1,4 +1,4 @@
-/** Every write of a table comes through here: first whether its user may, then what this table does besides storing. */
+/** Every write of a table starts here: it checks the user's right, then does what the table needs besides storing. */
 import type { Datar, ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
@@ -23,7 +23,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Shared documents, which only the server writes, as it starts. It ignores what apps send, and reports no failure. */
+/** Only the server writes shared documents, as it starts. What apps send is ignored, and reported as no failure. */
 const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */

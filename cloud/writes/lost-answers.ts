@@ -1,4 +1,4 @@
-/** A form whose answer got lost asks for it: it sends the same save once more, with `asks`. */
+/** A form that got no answer to its save sends the save again, with `asks`, to learn what became of it. */
 import { NOT_STORED, type Datar, type Doc } from '#model/request.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
@@ -25,7 +25,7 @@ export async function saveOrAnswer<T>(
   return answer.of
 }
 
-/** The answer as it was sent the first time, also when colleagues have changed the record since. */
+/** The same answer as the first time, also when colleagues have changed the record since. */
 export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }: Datar, _id: string) =>
   M_action === 'XiuGai' ? { updated: 1 } : replyToNewRecord(db, tbname, _id, contentObj as Doc)
 

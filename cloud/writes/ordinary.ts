@@ -48,7 +48,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     const all = [contentObj].flat().map(contentOf)
     const batch = new Batch(Array.isArray(contentObj) ? all : [])
-    // where users pick goods, those that moved last come first: new ones count as moved when they were made
+    // lists in which users pick goods begin with those that moved last: a new one counts as moved when it was made
     const pickedBy = placesOf(tbname).find(({ data }) => data.pickedBy)?.data.pickedBy
     for (const sent of all) {
       const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
@@ -130,7 +130,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   },
 }
 
-/** A new record's id, with its new numbers where a colleague's record got first what the form has shown. */
+/** A new record's id, and its new number if a colleague has taken the one that the form has shown. */
 export async function replyToNewRecord(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
   const made: unknown = sent[GENERATED_KEY]
   const numbered = Array.isArray(made)
@@ -167,7 +167,7 @@ async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } 
   if (seen.rows && (await finds(seen.rows)) && !(await finds(rows))) throw new Refusal(REFUSED)
 }
 
-/** A user who may add only records with certain values, as his own id in `uid`, gets these into his new record. */
+/** If a user may add only records with certain values, such as his own id in `uid`, his new record gets them. */
 const common = (answer: Answer): Doc => {
   if (typeof answer !== 'object') return {}
   return Array.isArray(answer.$or) ? answer.$or[0] : answer

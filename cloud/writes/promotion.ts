@@ -1,4 +1,4 @@
-/** Users who may enter staff or keep positions decide on the rights of others. Their own are up to the founder. */
+/** A user who enters staff or keeps positions decides on the rights of others. His own are up to the founder. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { positionNames, RIGHTS, rightsOf } from '#model/rights.ts'
@@ -9,7 +9,7 @@ import { referredIds, referencesIn } from '#cloud/references.ts'
 import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
-/** Compares the user's own staff records before and after the write: there are many ways to give oneself a position. */
+/** Compares the user's staff records before and after the write: there are many ways to give himself a position. */
 export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   const before = await entriesOf(write)
   const reply = await ordinarily(write)
@@ -17,7 +17,7 @@ export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
   const [was, is, stored] = [firstOf(before), firstOf(after), new Map(before.map((one) => [one._id, one]))]
   const isGiven = (one: Entry) => {
     const known = stored.get(one._id)
-    // a user who puts himself into a colleague's record would read what that one earns, also in the same position
+    // a user who puts himself into a colleague's record would read what the colleague earns, also in the same position
     if (!known) return true
     const isNow = one === is.get(one.gid) && one.stays
     // he gets another position by a change of this record, or since it counts now in place of another one of his
@@ -37,7 +37,7 @@ interface Entry {
   stays: boolean
 }
 
-/** The user's staff records in companies that others have founded. In each company the first one counts. */
+/** The user's staff records in companies that others have founded. The first one of each company decides. */
 function entriesOf({ db, me }: Write): Promise<Entry[]> {
   const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
   // locked, since the founder may promote him at this moment

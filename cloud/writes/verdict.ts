@@ -1,4 +1,4 @@
-/** Leave, loans and claims are granted by users who may answer requests, and not by those who make them. */
+/** Leave, loans and claims are granted by users who may answer requests, not by the user who asks. */
 import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
@@ -12,7 +12,7 @@ export function mayAnswer(me: Caller, gid: string): boolean {
   return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, APPROVALS, right)))
 }
 
-/** A form sends the verdict that it has shown: for a user who may not answer requests the stored one stays. */
+/** A form also sends the verdict that it shows. Unless its user may answer requests, the stored one stays. */
 export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
   if (tbname === APPROVALS || mayAnswer(me, gid)) return record
   const { audit: _verdict, $push, ...asked } = record

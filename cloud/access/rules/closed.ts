@@ -26,10 +26,10 @@ export async function veilsOf(
   return { veils }
 }
 
-/** `others` are further tables by which a position opens the fields. */
+/** `others`: a position that names one of these tables shows its holder the fields, too. */
 type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
 
-/** Records of people may keep fields that no page of this table shows: colleagues don't see these either. */
+/** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */
 function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!sharedAsCards) return closed
@@ -45,5 +45,5 @@ const openers = new Set(
   ),
 )
 
-/** Whether a position that names this table shows its holder fields that are closed to his colleagues. */
+/** Whether a position that names this table shows its holder fields that are closed to colleagues. */
 export const opensClosedFields = (tbname: string) => openers.has(tbname)

@@ -14,7 +14,7 @@ export interface Ask {
   gid?: string
   /** A new record, or the fields that a change brings. */
   record?: Doc
-  /** The request joins this table to another one, whose records name what is wanted. */
+  /** The request reads this table only to complete records of another one. */
   isJoined?: boolean
   network?: string
 }

@@ -82,7 +82,7 @@ const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
     return typeof companies === 'object' && { ...companies, sid: { $refersTo: { tbname, matchObj: companies } } }
   })
 
-/** For a new line, too, the record that it belongs to decides. */
+/** To add a line, a user needs the right to add the record that it belongs to. */
 const addTo =
   (tbnames: string[]): Rule =>
   async (me, ask) => {

@@ -8,7 +8,7 @@ import { findOne, read, type Database, type View } from '#cloud/store/index.ts'
 
 const SHARES = 'T_share'
 
-/** Undefined for a table that the link has nothing to do with, and after the share has ended. */
+/** Undefined for a table that the link does not open, and after the share has ended. */
 export async function viewByLink(db: Database, _id: string, tbname: string): Promise<View | undefined> {
   const lasting = { _id, endDate: { $gt: now() } }
   if (tbname === SHARES) return { rows: lasting }
