@@ -17,7 +17,7 @@ const sheet = () => office.mine.page.locator('.van-popup:visible')
 const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
 
 /** Milliseconds between the two taps of a double tap: each double tap takes the next of these times. */
-const APART = [150, 600, 900]
+const APART = [150, 300, 450]
 let times = 0
 const twice = (target: Locator) => tapTwice(target, APART[times++ % APART.length])
 
