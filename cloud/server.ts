@@ -40,7 +40,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.addHook('preParsing', async (request, reply, body) =>
     request.routeOptions.url === FILES
       ? body
-      : limits.admit(request, reply, body as Readable, () => callers.byToken(tokenOf(request))),
+      : limits.receive(request, reply, body as Readable, () => callers.byToken(tokenOf(request))),
   )
   server.removeContentTypeParser('application/json')
   server.addContentTypeParser('application/json', { parseAs: 'string' }, async (_: FastifyRequest, json: string) =>

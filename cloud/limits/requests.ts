@@ -50,16 +50,16 @@ export class RequestLimits {
   }
 
   /** Receives a request. A long one takes memory until it is answered, and only users who are signed in may send it. */
-  admit(request: FastifyRequest, reply: FastifyReply, body: Readable, whoSends: WhoSends): Readable {
+  receive(request: FastifyRequest, reply: FastifyReply, body: Readable, findSender: FindSender): Readable {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
     endSlowRequest(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
-    const counted = () => this.#withinLimits(body, reply, networkOf(request.ip), whoSends)
-    return size > SMALL ? Readable.from(counted(), { objectMode: false }) : body
+    if (size <= SMALL) return body
+    return Readable.from(this.#withinLimits(body, reply, networkOf(request.ip), findSender), { objectMode: false })
   }
 
-  async *#withinLimits(body: Readable, { raw }: FastifyReply, network: string, whoSends: WhoSends) {
+  async *#withinLimits(body: Readable, { raw }: FastifyReply, network: string, findSender: FindSender) {
     const taken: (() => void)[] = []
     let [size, isAnswered] = [0, false]
     const giveBack = () => taken.splice(0).forEach((over) => over())
@@ -69,7 +69,7 @@ export class RequestLimits {
     })
     let isSignedOut = false
     for await (const piece of body as AsyncIterable<Buffer>) {
-      if (size <= SMALL && size + piece.length > SMALL) isSignedOut = !(await whoSends()).uid
+      if (size <= SMALL && size + piece.length > SMALL) isSignedOut = !(await findSender()).uid
       size += piece.length
       // a phone reads the refusal only after it has sent everything
       if (isSignedOut) continue
@@ -81,31 +81,31 @@ export class RequestLimits {
   }
 
   async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
-    const over = await this.#unanswered.take(client.who)
+    const endRequest = await this.#unanswered.take(client.who)
     try {
-      const text = await this.#workOut(client, reply, (leave) => work(() => (leave(), over())))
+      const text = await this.#workOut(client, reply, (endTurn) => work(() => (endTurn(), endRequest())))
       if (text === undefined) return
       await this.#waitForMemory(client, reply, Buffer.byteLength(text))
       return reply.type('application/json; charset=utf-8').send(text)
     } finally {
-      over()
+      endRequest()
     }
   }
 
   async #workOut({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
-    const over = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
+    const endTurn = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
     // the phone has hung up: the app sends again what matters
-    if (raw.destroyed) return over() as undefined
+    if (raw.destroyed) return endTurn() as undefined
     const [begin, asking] = [performance.now(), { who, held: 0 }]
-    const working = onBehalfOf(asking, () => work(over))
+    const working = onBehalfOf(asking, () => work(endTurn))
     const endAfterRest = () => {
       // the embedded database measures for how long he held up others: the rest of the time he may have waited himself
       const held = this.#isDatabaseServer ? performance.now() - begin : asking.held
-      if (held < NOTICED) over()
-      else setTimeout(over, Math.min(REST * held, LONGEST_REST)).unref()
+      if (held < NOTICED) endTurn()
+      else setTimeout(endTurn, Math.min(REST * held, LONGEST_REST)).unref()
     }
     // also when the phone has hung up, the turn lasts until the work is done
-    void working.catch(() => {}).then(isStranger && !signsIn ? endAfterRest : over)
+    void working.catch(() => {}).then(isStranger && !signsIn ? endAfterRest : endTurn)
     return JSON.stringify((await inTime(working)) ?? null)
   }
 
@@ -120,8 +120,9 @@ export class RequestLimits {
   }
 }
 
-type WhoSends = () => Promise<{ uid: string }>
+type FindSender = () => Promise<{ uid: string }>
 
+/** Work that only waits, as for the text message service, ends its turn early: the caller's next request goes on. */
 type Work = (endTurn: () => void) => Promise<unknown>
 
 async function inTime<T>(work: Promise<T>): Promise<T> {

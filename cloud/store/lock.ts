@@ -10,7 +10,7 @@ export async function lockFolder(folder: string): Promise<() => void> {
   const release = () => releases.splice(0).forEach((one) => one())
   try {
     for (const lock of [process.platform === 'win32' ? lockByPipe : lockBySocket, lockForOlder])
-      releases.push(await patiently(lock, folder))
+      releases.push(await lockPatiently(lock, folder))
     return release
   } catch (error) {
     release()
@@ -19,7 +19,7 @@ export async function lockFolder(folder: string): Promise<() => void> {
 }
 
 /** Waits a moment for a server that is just being shut down. */
-async function patiently(lock: Lock, folder: string) {
+async function lockPatiently(lock: Lock, folder: string) {
   for (const end = Date.now() + 2000; ;) {
     const release = await lock(folder)
     if (release) return release

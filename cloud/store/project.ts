@@ -3,7 +3,7 @@ import { expression, type Expression } from './expression.ts'
 import { partsOf } from './path.ts'
 import { Refusal } from './types.ts'
 
-/** A field is kept (1) or left out (0), some of its inner fields are chosen, or its value is computed. */
+/** What a request wants of a field: to get it (1) or not (0), some of its inner fields, or a computed value. */
 type Choice = 1 | 0 | Choices | Expression
 type Choices = Map<string, Choice>
 

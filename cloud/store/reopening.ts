@@ -3,8 +3,8 @@ import { PGlite } from '@electric-sql/pglite'
 import { MB } from '#model/files.ts'
 import { Refusal } from './types.ts'
 
-/** The exit status after a failed statement, with which the database goes on. All others are crashes. */
-const LEFT = 100
+/** After this exit status the database goes on: only a statement has failed. All others are crashes. */
+const FAILED_STATEMENT = 100
 /** What the library calls for each statement. */
 const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
 
@@ -22,7 +22,7 @@ export function endWhenBroken(module: Record<string, any>) {
     try {
       goOn()
     } catch (error: any) {
-      if (error?.status === LEFT) throw error
+      if (error?.status === FAILED_STATEMENT) throw error
       const end = () => {
         throw new Broken(error)
       }
