@@ -67,12 +67,12 @@ export interface Question {
   loses?: string
 }
 
-let asked: Promise<unknown> = Promise.resolve()
+let lastAnswer: Promise<unknown> = Promise.resolve()
 
 /** Asks the user, after any earlier question. True for the confirming button, undefined if he goes back. */
 export function modal(question: Question): Promise<boolean | undefined> {
-  const answer = asked.then(() => ask(question))
-  asked = answer
+  const answer = lastAnswer.then(() => ask(question))
+  lastAnswer = answer
   return answer
 }
 

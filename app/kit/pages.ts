@@ -45,7 +45,7 @@ export async function startPages(kit: PageKit) {
 export function navigateTo(url: string, tellOpener?: Page['tellOpener']): Promise<boolean> {
   // the user taps twice: the page is opened once
   if (opening?.url === url) return opening.done
-  const done = inPlaceOfLoading(async () => {
+  const done = forNewestTap(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
     const page = await makePage(address, tellOpener)
@@ -61,7 +61,7 @@ export function navigateTo(url: string, tellOpener?: Page['tellOpener']): Promis
 
 /** Opens a page in place of the one in front. A tab page stays below it. */
 export const redirectTo = (url: string) =>
-  inPlaceOfLoading(async () => {
+  forNewestTap(async () => {
     const address = parseAddress(url)
     if (isTab(address.route)) return showTab(address)
     const page = await makePage(address)
@@ -74,11 +74,11 @@ export const redirectTo = (url: string) =>
     return true
   })
 
-export const switchTab = (url: string) => inPlaceOfLoading(() => showTab(parseAddress(url)))
+export const switchTab = (url: string) => forNewestTap(() => showTab(parseAddress(url)))
 
 /** Goes back `count` pages, or to the first one. Resolves false if that is in front already. */
 export const navigateBack = (count = 1) =>
-  inPlaceOfLoading(async () => {
+  forNewestTap(async () => {
     const here = depth()
     const to = Math.max(here - count, 0)
     if (to === here) return false
@@ -94,7 +94,7 @@ export async function whenNothingLoads(work: () => unknown) {
   await work()
 }
 
-/** Closes the page in front. If none lies below, since the user has started the app there, the first tab opens. */
+/** Closes the page in front. If the user has opened the app at this page, none lies below: the first tab opens. */
 export const leavePage = async () => (await navigateBack()) || switchTab(`/${tabs()[0]!.route}`)
 
 export function restart() {
@@ -108,7 +108,7 @@ export function cancelOpening() {
 }
 
 /** Only the user's last tap counts: a page that is still loading after an earlier tap is given up. */
-function inPlaceOfLoading<T>(work: () => Promise<T>): Promise<T> {
+function forNewestTap<T>(work: () => Promise<T>): Promise<T> {
   cancelOpening()
   return inTurn(work)
 }
@@ -212,7 +212,7 @@ function onUserMove({ state }: PopStateEvent) {
     if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
     const there = to ?? here + 1
     const leadsToTab = to === undefined && isTab(address.route)
-    // the user has jumped forward over several entries: the pages between are not open, so all others close
+    // the user has jumped forward over pages that are not open: then all open ones close
     const stays = leadsToTab || there > here + 1 ? -1 : there
     if (hasUnsavedAbove(stays)) {
       // the browser already shows the new address: it goes back while the user is asked

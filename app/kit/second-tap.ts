@@ -70,7 +70,7 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const touched = target as Element
   if (tap.thingNow === tap.thing || thingOf(touched) === tap.thing) return false
   if (Math.hypot(clientX - tap.x, clientY - tap.y) > SAME_PLACE) return false
-  // below zero if the thing has come since the finger went down
+  // the difference is below zero if the thing has come since the finger went down
   const isNewerThan = (wait: number) => timeStamp - tap.changedAt < wait
   if (touched.closest(decidesSoon)) return isNewerThan(TIME_TO_RECOGNISE)
   if (!touched.closest(decides)) return false

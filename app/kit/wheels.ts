@@ -1,4 +1,4 @@
-/** The wheels of date and choice pickers turn only under a finger. Here a mouse turns them, too, and digits choose. */
+/** The wheels of pickers turn only under a finger. Here a mouse turns them, too, and the user can type a date. */
 import { toast } from './dialogs.ts'
 import { focusOn } from './popups.ts'
 

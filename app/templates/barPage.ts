@@ -31,7 +31,7 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
-    // without a sign-in the page would wait in vain: this leads the user to it
+    // leads a user who is not signed in to do so: the page would wait in vain
     if (!da.uid) void request()
   },
   onPullDownRefresh() {

@@ -39,7 +39,7 @@ export default defineComponent({
     needsCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
-    /** Starts the page by its address: `opid` names the option that says what it loads. */
+    /** `opid` is the option in the address that says what the page loads. "guId", for example: the records of the user. */
     async toLad(given: Record<string, string>, directory: string) {
       const mode = this.$options.settings?.mode
       const options = mode ? { [mode]: da.uid } : given
@@ -47,7 +47,7 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.needsCompany() && !da.share) goToCompany(optionid)
-        // this page keeps its company. A tab page has none in its address, and changes with the user
+        // unlike a tab page, this one keeps its company when the user changes to another
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)
@@ -61,7 +61,7 @@ export default defineComponent({
       const main = this.$refs.subFun as Commanded | undefined
       if (command !== '222') main?.navClick([-1, command, this.fa, ''])
     },
-    /** A list or form lets the bar work, to share ticked rows, for example. */
+    /** A list or form calls a function of the bar, for example to share ticked rows. */
     async askBar([, , payload, name]: MainEvent) {
       const operation = barOperations.find((one) => one === name)
       const work = operation && (this.bar()[operation] as (...given: unknown[]) => unknown)

@@ -39,15 +39,15 @@ export async function getOnline(this: Bar) {
   }
   const find = async () => {
     this.tbData = await rowsOf(query)
-    const prints = this.tbData.some(isPrintTerminal)
-    if (prints) await pause(DOUBLE_TAP)
-    return prints
+    const hasPrinter = this.tbData.some(isPrintTerminal)
+    if (hasPrinter) await pause(DOUBLE_TAP)
+    return hasPrinter
   }
   // if the request has failed, the user knows why
-  const prints = await waitFor(find).catch(() => undefined)
-  if (prints === undefined) return
-  this.onlineShow = prints
-  if (prints) return
+  const hasPrinter = await waitFor(find).catch(() => undefined)
+  if (hasPrinter === undefined) return
+  this.onlineShow = hasPrinter
+  if (hasPrinter) return
   toast('没有找到电脑端打印机')
   this.mainClick('back.png')
 }

@@ -3,10 +3,10 @@ import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
-import type { Asking } from './page-answer.ts'
+import type { WaitingForm } from './page-answer.ts'
 
 /** What lookups.ts, pickers.ts and line-operations.ts use of the form (type-master.vue). */
-export interface Form extends Asking {
+export interface Form extends WaitingForm {
   fa: PageData
   myCol: Doc
   disabled: boolean

@@ -21,7 +21,7 @@ export const lookups: Operations = {
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
 }
 
-/** The field then holds the name of the record, and a second one (`…_fid`) its id. */
+/** True if the field names a record of another table, whose id stands in a second field, `…_fid`. */
 export const linksRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
 
 const newestLookup = new WeakMap<Doc, number>()

@@ -4,7 +4,7 @@ import type { Life } from '#app/kit/life.ts'
 import { depth, pageStack } from '#app/kit/stack.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 
-export interface Asking {
+export interface WaitingForm {
   $life: Life
   $page: PageHandle
 }
@@ -21,7 +21,7 @@ export const isOpenerGone = (options: Record<string, string>) =>
 
 /** Resolves what the page hands back, or undefined if the user comes back without an answer. */
 export function answerFromPage<Answer = any>(
-  { $life, $page }: Asking,
+  { $life, $page }: WaitingForm,
   event: string,
   open: () => unknown,
 ): Promise<Answer | undefined> {

@@ -20,7 +20,7 @@ export const pickers: Operations = {
     const answer = await answerFromPage(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
-    // if the user has not saved there, the answer is only a record
+    // a save comes as an event; a user who goes back without saving brings only the record
     if (!Array.isArray(answer)) return
     const [, , saved, named] = answer
     if (!saved?._id) return
