@@ -1,4 +1,4 @@
-/** Leaves only icons that the app names, in quotes, in the controls' font: phones load it at the first start. */
+/** Removes unused icons from the controls' font, which phones load at the first start. Used names stand in quotes. */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'
 import type { Plugin } from 'vite'

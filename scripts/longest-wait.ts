@@ -10,7 +10,7 @@ interface Repeated {
   every?: number
 }
 
-/** How long another user waits for one of his answers at most, while this work goes on. */
+/** For benchmarks: the longest time that another user waits for an answer during this work. */
 export async function longestWaitOf(workerData: Repeated, work: () => Promise<unknown>): Promise<number> {
   const other = new Worker('./scripts/repeat-request.js', { workerData })
   await once(other, 'online')

@@ -6,7 +6,7 @@ import { Mp3Encoder } from '@breezystack/lamejs'
 const rate = 22050
 const target = join(import.meta.dirname, '../app/static/sounds')
 
-/** Each sound by the name that the library knows: a voice, its notes with the seconds they start at, and its length. */
+/** By file name: a voice, its notes with the second at which each starts, and the length of the sound. */
 const sounds = {
   'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1],
   'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7],
@@ -23,7 +23,7 @@ const sounds = {
   'A3055-test.mp3': ['bell', 'A5@0 D6@0.13', 0.9],
 }
 
-/** A voice: the loudness of its overtones by their multiple of the note, and the seconds in which it dies away. */
+/** For each voice: how loud its overtones are, by their multiple of the note, and in how many seconds it fades. */
 const voices = {
   bell: { overtones: { 1: 1, 2.01: 0.45, 3.02: 0.2, 5.4: 0.08 }, fade: 0.28 },
   bar: { overtones: { 1: 1, 3.98: 0.22 }, fade: 0.11 },

@@ -12,7 +12,7 @@ const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
 /** A page or tool of the administrator: its address, what he sees there, and what other users see instead. */
-const doors: [name: string, address: string, his: (phone: Phone) => Locator, others: string][] = [
+const ownPages: [name: string, address: string, his: (phone: Phone) => Locator, others: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],
   ['resumes', `${OURS}/resume/List?fkId=x`, cards, NOTHING],
@@ -23,7 +23,7 @@ const doors: [name: string, address: string, his: (phone: Phone) => Locator, oth
 
 test('the administrator’s pages and tools are shown to him only', async () => {
   const his = await office.clerk.phone()
-  for (const [name, address, sight, others] of doors) {
+  for (const [name, address, sight, others] of ownPages) {
     for (const { page } of [office.mine, his]) {
       await page.goto('about:blank')
       await page.goto(`/#${address}&back=1`)

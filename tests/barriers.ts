@@ -1,14 +1,14 @@
-/** What keeps users of a screen reader or a keyboard out of a page. */
+/** Finds serious faults that shut out users of a screen reader or a keyboard. */
 import { source } from 'axe-core'
 import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
-/** Two things of the sheet are no faults: its cells belong to rows by `aria-owns`, and its own keys scroll it. */
+/** The sheet has no such fault: its cells belong to rows by `aria-owns`, and its own keys scroll it. */
 const isSound = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)
 
-/** Serious faults only, each with its element. If there are any, the page is checked again after its animations. */
+/** If there are faults, the page is checked again after its animations. */
 export async function barriers(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
   const found = await look(page, within)

@@ -265,7 +265,7 @@ test('a user at a PC types a date, and turns its wheels with the mouse', async (
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
   await page.mouse.move(x + width / 2, y + height / 2 + 88, { steps: 4 })
-  // a wheel that is let go in full swing runs on
+  // a wheel that still moves when it is let go would run on
   await page.waitForTimeout(400)
   await page.mouse.up()
   await expect.poll(turned).toBe('2027 02 15 09 28')

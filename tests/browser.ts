@@ -55,7 +55,7 @@ export interface Phone {
   command: (name: string) => Promise<void>
   field: (id: string) => Locator
   input: (id: string) => Locator
-  /** Taps the button at the foot of the form: "保存", or "确定" where something is handed back. */
+  /** Taps the button at the foot of the form: "保存", or "确定" if the form returns a line to another one. */
   finish: () => Promise<void>
   /** Saves the form, which then closes by itself. */
   save: () => Promise<void>

@@ -256,7 +256,7 @@ test('a message is sent in its writer’s name although another window has signe
   await sendText(boss, '谁在写')
   hear()
   await restarted
-  // each page of these tests is signed in anew as it loads (see `phone`): here as the boss, whose message is sent now
+  // the restarted page is signed in as the boss again, and sends his message
   await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('谁在写')
 })
 

@@ -1,4 +1,3 @@
-/** Every page of the page list, opened with a company that has its books. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'

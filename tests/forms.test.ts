@@ -552,7 +552,7 @@ test('a user who opens another page before his saved form has closed gets there,
   await field('names').waitFor()
   const come = await holdRequests(page, '**/assets/**')
   await type('names', '快手')
-  // the clock stands: the form would close after its message has been read
+  // the clock stands still: the saved form does not close yet
   await page.clock.pauseAt(Date.now() + 10_000)
   await finish()
   await says('操作已完成！')
@@ -574,7 +574,7 @@ test('a user who types on before his saved form has closed may stay and save aga
   await open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
   await field('address').waitFor()
   await type('address', '一街')
-  // the clock stands: the form would close after its message has been read
+  // the clock stands still: the saved form does not close yet
   await page.clock.pauseAt(Date.now() + 10_000)
   await finish()
   await says('操作已完成！')

@@ -46,7 +46,7 @@ test('a founder’s departments survive a restart of the server, and other users
   await save()
   await expect.poll(titles).toContain('细木组')
 
-  // from here on the app will note that its server is away
+  // from here on the console has errors, since the server is away for a moment
   expect(errors).toEqual([])
 
   await office.server.restart()

@@ -1,4 +1,4 @@
-/** A workshop's four weeks: after each step every list, sum, badge and tile says what a book on paper says. */
+/** Four weeks of a workshop, which are also kept in a book on paper: here `debts`, `jobs`, `cash` and `made`. */
 import { beforeAll, expect, test, vi } from 'vitest'
 import { difference, round, sum, toNumber } from '#model/amount.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'

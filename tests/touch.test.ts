@@ -56,7 +56,7 @@ test.each(APART)('a double tap (%i ms) that opens a form does not save it', asyn
   await shown().locator('.form-foot button').waitFor()
   await nextFrames(page)
   expect(await saving()).not.toContain('正在更新')
-  // the user means the next tap on "save", and it works
+  // the next tap on "save" is meant, and works
   await shown().locator('[data-field=cause] textarea').fill('买纸')
   await button('保存').tap()
   await expect.poll(saving).toContain('正在更新')
@@ -260,7 +260,7 @@ test('a dictated name is stored without the full stop that dictation ends with',
   await compose(page, '', '青禾木行。')
   await input('address').tap()
   await expect.poll(() => input('username').inputValue()).toBe('青禾木行有限公司')
-  // nor does it matter that the user has not left the field
+  // the full stop also goes if the user saves before he has left the field
   await field('nickname').locator('textarea').tap()
   await compose(page, '', '。')
   await button('保存').tap()

@@ -105,7 +105,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   expect(await field('lend').locator('input').getAttribute('inputmode')).toBe('text')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
   await command('确定')
-  // with what the clerk himself is paid
+  // the sum includes the pay of the clerk himself
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('6350.5')
   await field('discount').locator('input').fill('0.5')
   await command('保存')

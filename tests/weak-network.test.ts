@@ -122,7 +122,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
     () => tap('保存'),
   )
 
-  // the staff numbers of a pay run are looked up in this network, too
+  // a job number that another worker has is refused in this network, too
   await until(
     () => field('jobNum').isVisible(),
     () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),

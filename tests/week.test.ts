@@ -1,4 +1,4 @@
-/** A company's week: after each step the open items and totals match a book on paper, kept by the rules alone. */
+/** A company's week: after each step the open items and sums match a book on paper. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { loseAnswers } from './browser.ts'

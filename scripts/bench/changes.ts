@@ -18,7 +18,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const agent = new Agent({ keepAlive: true, maxSockets: CLIENTS })
 
   /** Stores records, and resolves a function that changes one of them and expects this status. */
-  async function changing(tbname: string, remark: () => string, contentObj: object, status = 200) {
+  async function prepareChange(tbname: string, remark: () => string, contentObj: object, status = 200) {
     const records = Array.from({ length: RECORDS }, (_, at) => ({ gid, name: `${tbname} ${at}`, remark: remark() }))
     const { ids } = await insert(db, tbname, records)
     return (at: number) =>
@@ -33,14 +33,14 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
       })
   }
 
-  const change = await changing('T_Product', () => '备注'.repeat(100), { unitPrice: 3 })
+  const change = await prepareChange('T_Product', () => '备注'.repeat(100), { unitPrice: 3 })
   await rate(change, 1, RECORDS)
   const [alone, together] = [await rate(change, 1, CHANGES / 3), await rate(change, CLIENTS, CHANGES)]
 
   const long = () => randomBytes(5_000).toString('hex')
   await insert(db, 'T_groupBook', [{ gid, nickname: '重名' }])
-  await rate(await changing('T_groupBook', long, { city: '广州' }), CLIENTS, LOGGED)
-  await rate(await changing('T_groupBook', long, { nickname: '重名' }, 409), CLIENTS, LOGGED)
+  await rate(await prepareChange('T_groupBook', long, { city: '广州' }), CLIENTS, LOGGED)
+  await rate(await prepareChange('T_groupBook', long, { nickname: '重名' }, 409), CLIENTS, LOGGED)
   const [log] = await db.query<{ bytes: number }>(sql`select sum(size) as bytes from pg_ls_waldir()`)
   console.log(
     `${database}${alone.toFixed(0).padStart(6)} changes a second,${together.toFixed(0).padStart(6)} with ${CLIENTS} at once; ` +

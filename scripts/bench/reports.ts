@@ -15,7 +15,7 @@ import { DAY, now } from '#model/clock.ts'
 const SPAN = 730 * DAY
 const TIMES = 15
 
-/** How many records a table has, and whose lines they are. */
+/** The tables, how many records they get, and for lines the table to which they belong. */
 const books: [tbname: string, count: number, owner?: string][] = [
   ['T_inMoney', 10_000],
   ['T_outMoney', 10_000],

@@ -40,7 +40,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
   const before = performance.now()
-  // without its last day: the pay of a whole month is in the pay run above, and would only be looked up
+  // without its last day: the server would only look up a whole month in the pay run above
   await ask('getPredict', { startDate: salaryDate, endDate: end - DAY }, worker)
   const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
   console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`)

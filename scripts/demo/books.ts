@@ -19,7 +19,7 @@ export class Books {
     readonly owner: Session,
     readonly gid: string,
     people: Doc[],
-    /** By the names that rows use for them, the pictures' addresses on the server. */
+    /** The addresses of the uploaded pictures, by their file names. */
     private readonly pictures: Record<string, string>,
   ) {
     this.known.set('uni-id-users', people)

@@ -1,4 +1,4 @@
-/** The pictures of goods, people and firms, by the names that rows use for them. */
+/** Uploads the pictures of goods, people and firms. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Session } from './session.ts'

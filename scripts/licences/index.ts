@@ -30,7 +30,7 @@ export const licences = (): Plugin => ({
   },
 })
 
-/** A package's name with all licence texts in it, also those of code that it has taken over. */
+/** A package's name and the texts of its licences: some packages also have those of code from others. */
 function licenceOf(name: string, packages = 'node_modules'): string {
   const folder = `${packages}/${name}`
   const { version, license, author, homepage } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
@@ -38,7 +38,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
     .filter((one) => one.isFile() && one.parentPath.split('/').length <= folder.split('/').length + 1)
     .map((one) => `${one.parentPath}/${one.name}`)
     .filter((file) => /^\/(licen[cs]e|copying|notice)/i.test(file.slice(folder.length)))
-  // some packages only name their licence, which demands its full text
+  // some packages only name their licence, but it demands its full text
   const full = `scripts/licences/${license}.txt`
   if (existsSync(full)) files.push(full)
   const by = typeof author === 'object' ? author.name : author

@@ -25,7 +25,7 @@ public class MainActivity extends BridgeActivity {
 const service =
   '<service android:name="office.phone.PlayService" android:foregroundServiceType="mediaPlayback" android:exported="false" />'
 
-/** Since Android 11 the app finds the phone's camera app only if it says that it looks for one. */
+/** Since Android 11 an app finds the camera app only if it declares that it looks for one. */
 const cameras = '<queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>'
 
 export function permissionsAndServices(template: string): string {

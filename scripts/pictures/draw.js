@@ -1,4 +1,4 @@
-/** Icons as SVG: Tabler's, alone or on a coloured ground, and a sheet of paper with the letters of a file type. */
+/** Draws icons as SVG: one of Tabler's, alone or on a coloured ground, or a sheet of paper with a file type. */
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createRequire } from 'node:module'

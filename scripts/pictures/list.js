@@ -1,4 +1,4 @@
-/** The Tabler icon behind each icon of the app (`!`: the filled one). Stored records hold the names of these files. */
+/** By file name, the Tabler icon for each icon of the app (`!`: the filled one). Stored records hold the file names. */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'

@@ -51,7 +51,7 @@ function nearest(palette, [r, g, b, a]) {
   let best = 0
   let least = Infinity
   palette.forEach(([pr, pg, pb, pa], place) => {
-    // a colour counts as much as it shows
+    // the more transparent a colour is, the less it counts
     const distance = [r * a - pr * pa, g * a - pg * pa, b * a - pb * pa].reduce(
       (sum, d) => sum + (d / 255) ** 2,
       (a - pa) ** 2,

@@ -57,8 +57,8 @@ const asked = (name: string): Promise<any[]> =>
 
 const pressBack = () => mine.page.evaluate(() => (window as any).heard['App.backButton']({}))
 
-/** Runs in the page. The app draws pictures on posters, which needs more permission than showing them. */
-async function drawn(shown: Element) {
+/** Runs in the page. The app draws pictures on posters, which browsers do not allow for every picture that they show. */
+async function canBeDrawn(shown: Element) {
   const { src } = shown as HTMLImageElement
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
   return picture.decode().then(
@@ -116,7 +116,7 @@ test('pictures are exchanged between the phone’s app and the web', async () =>
     await sendPictures(from, 'app/static/logo.png')
     const pictures = to.shown().getByLabel('图片').locator('img')
     await expect.poll(() => pictures.count()).toBe(count)
-    expect(await pictures.last().evaluate(drawn)).toBe(true)
+    expect(await pictures.last().evaluate(canBeDrawn)).toBe(true)
   }
   await expect.poll(() => hasNews).toBe(true)
 })
