@@ -9,7 +9,7 @@ import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
-/** Other sites can't show the app in a frame to make users press its buttons, nor learn by a picture who uses it. */
+/** Other sites can't show the app in a frame to make users press its buttons, nor learn by pictures who uses it. */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
   'x-content-type-options': 'nosniff',

@@ -1,4 +1,4 @@
-/** Moves the messages that wait for a user into his own logs: so many at a time, the oldest first. */
+/** When a user's phone asks for messages: moves those that wait for him into his chat logs, a batch at a time. */
 import { placeOf } from '#app/tables.ts'
 import { isBlocked, isMessage, TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'

@@ -56,15 +56,15 @@ function uploads(room: FastifyInstance, folder: string, { db, settings, callers 
   room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const me = await callers.byToken(tokenOf(request))
     if (!me.uid) throw new Refusal('请先登陆！', 401)
-    const over = await turns.take(clientOf(me, request.ip).who)
-    if (reply.raw.destroyed) return over()
+    const endTurn = await turns.take(clientOf(me, request.ip).who)
+    if (reply.raw.destroyed) return endTurn()
     const stored = store(request, me.uid)
     storing.add(stored)
     try {
       return await stored
     } finally {
       storing.delete(stored)
-      over()
+      endTurn()
     }
   })
 

@@ -19,7 +19,7 @@ export default async function getUses(call: Call) {
   // the trial deletion counts as a write: a user who has written too much today reads the reason when he deletes
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) => tryOut({ ...write, db: withTimeLimit(tx), isTried: true })).catch(
-      unlessDone,
+      ignoreUndo,
     )
   return { uses }
 }
@@ -30,14 +30,14 @@ function mayBeUsed(tbname: string) {
   return (mainID !== 'uid' || rowsOf === 'companies') && !voucherOf(tbname)
 }
 
-const DONE = new Error('tried out')
+const UNDO = new Error('undo')
 
 /** Deletes the records and undoes it: the user hears now why they must stay, and not after he has said yes. */
 async function tryOut(write: Write) {
   await writeAs(write)
-  throw DONE
+  throw UNDO
 }
 
-function unlessDone(reason: unknown) {
-  if (reason !== DONE) throw reason
+function ignoreUndo(reason: unknown) {
+  if (reason !== UNDO) throw reason
 }

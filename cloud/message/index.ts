@@ -45,11 +45,11 @@ const message: Room = async (server, { db, callers }) => {
       open.on('close', forget)
       open.on('message', async (data) => {
         // texts that come faster wait; a device that has too many waiting is cut off
-        const over = await turns.take(connection.hash).catch(() => open.terminate())
-        if (!over) return
-        if (open.readyState !== open.OPEN) return over()
+        const endTurn = await turns.take(connection.hash).catch(() => open.terminate())
+        if (!endTurn) return
+        if (open.readyState !== open.OPEN) return endTurn()
         await handleFrame({ db, callers, connection }, String(data)).catch((error) => logError('socket', error))
-        setTimeout(over, PAUSE)
+        setTimeout(endTurn, PAUSE)
       })
       const port = request.socket.remotePort ?? 0
       if (port > PORT) open.send(String(port))

@@ -1,4 +1,4 @@
-/** Sheets and hand-made requests change vouchers and lines without their form: stocks and debts must stay right. */
+/** Users also change vouchers and lines in a spreadsheet, without their form: stocks and debts must stay right. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'

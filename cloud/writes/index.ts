@@ -18,7 +18,7 @@ import { refuseOwnRights, refuseOwnPromotion } from './promotion.ts'
 import { withTodaysNumbers, withoutStoredPunches } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
-import { takePunchesAlong, unlessPunched } from './staff.ts'
+import { keepPunches, refuseIfPunched } from './staff.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
@@ -44,8 +44,8 @@ const differences: Record<string, Writers> = {
   T_share: { TianJia: share },
   T_staff: {
     TianJia: refuseOwnPromotion,
-    XiuGai: wrap(refuseOwnPromotion, takePunchesAlong),
-    ShanChu: wrap(refuseOwnPromotion, unlessPunched),
+    XiuGai: wrap(refuseOwnPromotion, keepPunches),
+    ShanChu: wrap(refuseOwnPromotion, refuseIfPunched),
   },
   T_stock: shareholdings,
 }

@@ -7,7 +7,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
-/** A user can also share the sums that a list shows. These stand in the share itself; no list shows more at once. */
+/** Sums that a user shares are stored in the share itself. No list shows more of them at once. */
 const MOST_ROWS = 500
 
 /** A user shares only records that he may see himself. The link ends after a week by the server's clock. */
@@ -23,12 +23,12 @@ export const share: Writer = async (write, ordinarily) => {
   const rows = sent.rows && [sent.rows].flat().map((row) => sharedPart(tbname, { ...row }))
   const record = { ...sent, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
   const named = { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) }
-  if (!sent.rows && (await seen(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
+  if (!sent.rows && (await countVisible(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
   return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
 }
 
-/** How many of the records the user sees by his own rights, and not by a colleague's link. */
-async function seen({ db, me }: Write, tbname: string, matchObj: object): Promise<number> {
+/** Counts the records that the user sees by his own rights, and not by a colleague's link. */
+async function countVisible({ db, me }: Write, tbname: string, matchObj: object): Promise<number> {
   const datar = { tbname, M_action: 'ChaXunCount' as const, matchObj: { ...matchObj } }
   return (await read(db, datar, viewsOf(db, { ...me, share: undefined }, datar))).total ?? 0
 }

@@ -1,4 +1,4 @@
-/** A machine's punches belong to a person by his staff number. */
+/** Punches name a person by his staff number. This says what becomes of them when a user renumbers or deletes him. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
@@ -10,7 +10,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 const TABLE = 'T_staff'
 
 /** A person whose number changes keeps his punches. Without a number they would count for the next one who gets it. */
-export const takePunchesAlong: Writer = async (write, ordinarily) => {
+export const keepPunches: Writer = async (write, ordinarily) => {
   const content = contentOf(write.datar.contentObj)
   if (!('jobNum' in content)) return ordinarily(write)
   const { jobNum } = content
@@ -24,7 +24,7 @@ export const takePunchesAlong: Writer = async (write, ordinarily) => {
   return reply
 }
 
-export const unlessPunched: Writer = async (write, ordinarily) => {
+export const refuseIfPunched: Writer = async (write, ordinarily) => {
   const ids = (await recordsToDelete(write)).map(({ _id }) => _id)
   // a colleague who enters a punch for one of them at this moment was first, or waits and finds him gone
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []

@@ -4,7 +4,7 @@ import { companyOf } from '#cloud/access/rules/policy.ts'
 import { find } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** Finds the records that a write names, as far as its user may change or delete them. */
+/** The filter for the records that a write is about, as far as its user may change or delete them. */
 export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
   const { tbname, M_action, matchObj = {}, contentObj } = datar
   const right = M_action === 'ShanChu' ? 'remove' : 'edit'

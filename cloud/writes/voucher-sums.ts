@@ -1,4 +1,4 @@
-/** A voucher's sums follow its lines, also when a sheet changes one of the two without the other. */
+/** Users also change vouchers, or only their lines, in a spreadsheet: the sums must follow the lines. */
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
 import { lineAmounts } from '#model/piece-rate.ts'
@@ -16,17 +16,17 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 const SUMS = ['amount', 'discount', 'dueAmount']
 export const FIGURES = ['quantity', 'unitPrice', 'amount']
 
-/** Vouchers that a sheet can change at once: colleagues wait while their sums are reckoned. */
+/** Vouchers that a user can change at once: colleagues wait while their sums are reckoned. */
 const MOST_CHANGED = 100
 
-function touches({ $push = {}, ...sent }: Doc, fields: string[]) {
+function changesAny({ $push = {}, ...sent }: Doc, fields: string[]) {
   const isIn = (content: Doc) => fields.some((field) => field in content)
   // `$push` adds to a list, and these fields are none
   if (isIn(contentOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
   return isIn(sent)
 }
 
-async function changed(write: Write, most: number): Promise<Doc[]> {
+async function recordsToChange(write: Write, most: number): Promise<Doc[]> {
   const { db, datar } = write
   if (isEmptyFilter(datar.matchObj)) return []
   const filter = await targetsOf(write)
@@ -34,13 +34,13 @@ async function changed(write: Write, most: number): Promise<Doc[]> {
   return find(db, datar.tbname, filter)
 }
 
-/** A sheet may have been loaded hours ago: the sums are reckoned from today's lines, and the sheet is told them. */
+/** A spreadsheet may be hours old: the sums are reckoned from the lines of today, and sent back to it. */
 export const withSumsOfLines: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
   const sent = contentOf(datar.contentObj)
-  if (!touches(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return ordinarily(write)
-  const records = await changed(write, MOST_CHANGED)
+  if (!changesAny(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return ordinarily(write)
+  const records = await recordsToChange(write, MOST_CHANGED)
   const locked = await lockRows(
     db,
     datar.tbname,
@@ -67,13 +67,13 @@ function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Do
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)
 }
 
-/** A sheet adds, changes or deletes lines without their voucher: its sums are reckoned anew. */
+/** A user has added, changed or deleted lines without their voucher: its sums are reckoned anew. */
 export const updateVoucherSums: Writer = async (write, ordinarily) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
-  if (sent && !touches(sent, FIGURES)) return ordinarily(write)
-  const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await changed(write, 20 * MOST_CHANGED)
+  if (sent && !changesAny(sent, FIGURES)) return ordinarily(write)
+  const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
   // a new line waits for a save of its voucher that is under way: its time must be later than those of the saved lines
   const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await ordinarily(write)
