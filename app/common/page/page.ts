@@ -139,7 +139,7 @@ export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: 
 
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 
-/** Completes each picker column: where the records are that it offers, and which fields it reads of them. */
+/** Tells each picker column which page has the records that it offers, and which of their fields it reads. */
 export function getSelTbname(pickers: Column[]) {
   for (const column of pickers) {
     const entry = routeOf(column.selTbname)
@@ -151,7 +151,7 @@ export function getSelTbname(pickers: Column[]) {
   }
 }
 
-/** The place of a sheet's last row in use; of a sheet that shows no rows yet, that of its last loaded record. */
+/** The place of a sheet's last row in use, or of the last loaded record while the sheet shows no rows. */
 export async function noEmptyRC({ fa, tbData = [] }: { fa: PageData; tbData?: unknown[] }) {
   const rows = (fa.tb_options?.data ?? []) as unknown[][]
   const used = rows.findLastIndex((row) => row.some((cell) => typeof cell === 'string' && cell.length > 0))

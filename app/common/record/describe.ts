@@ -13,7 +13,7 @@ export function describeRecords(records: Doc[], fa?: PageData): string {
   return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
 }
 
-/** The title and the first lines of the card, after the name of the record that this one names. */
+/** The title and the first lines of the card. An application begins with the person who has made it. */
 function nameOf(record: Doc, fa: PageData): string {
   const { listMode, columns } = fa.tb_options!
   const textOf = ({ colname, cnColName, checked }: CardSlot) => {
@@ -29,7 +29,6 @@ function nameOf(record: Doc, fa: PageData): string {
   return [...new Set(texts.filter(Boolean))].slice(0, MOST_TEXTS).join(' ')
 }
 
-/** A request, for example, is called by the person who has made it. */
 function subjectOf(record: Doc, fa: PageData): string {
   const { record: subject = {}, page } = referredBy(fa, record) ?? {}
   return String(subject.name || subject[page?.tb_options?.listMode[1]?.colname ?? ''] || '')

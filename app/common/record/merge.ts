@@ -71,6 +71,6 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   return { record, both }
 }
 
-/** Compares named records by their ids: their stock may have changed. */
+/** Goods on a line stay the same goods when their stock changes: compares them by their ids. */
 const idOf = (value: unknown) => (value as Doc | undefined)?._id ?? value
 const isSame = (one: unknown, other: unknown) => isAlike(idOf(one), idOf(other))

@@ -75,7 +75,7 @@ export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): bool
   )
 }
 
-/** Puts into each line the record that it names, and into that one the record that it names in turn. */
+/** Puts into each line the record that it names: into piece work, for example, the delivered line and its goods. */
 export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
   for (const line of record.detail ?? []) {

@@ -1,4 +1,4 @@
-/** The record that another one names, and shows on a card. */
+/** The record that another one names and shows on a card: the goods of a line, for example. */
 import { cardColumn } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -12,7 +12,7 @@ export interface Referred {
   page: PageData
 }
 
-/** An application for approval, for example, names a record of any table: this is its field with that table's name. */
+/** An application for approval names a record of any table, and has that table's name in this field. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
 /** The record that this one names; undefined when it names none, or that one is not loaded. */
@@ -21,7 +21,7 @@ export function referredBy(fa: PageData, { productId }: Doc): Referred | undefin
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }
 
-/** Rows that name records of any table come without these: asks for them afterwards. */
+/** Applications come without the records that they name: asks for these afterwards. */
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return

@@ -1,4 +1,4 @@
-/** Loads a stored record for its form, with its lines, the records that these name, and those that those name. */
+/** Loads a stored record for its form, with its lines, and with the goods or other records that the lines name. */
 import type { Doc, Filter, Lookup } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { loadReferred } from '#app/common/record/referred.ts'

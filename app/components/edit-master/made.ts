@@ -10,7 +10,7 @@ import type { Editor } from './editor.ts'
 import { emptyLine, isAlike } from '#app/common/record/record.ts'
 
 export interface LineMaking {
-  /** What the lines are about, a month for example. With another one all lines are new, also those that were changed. */
+  /** What the lines are about, a month for example. When the user chooses another one, all lines are made anew. */
   subject: (record: Doc) => string
   isReady?: (record: Doc) => boolean
   /** Fields of the record that follow from the subject, unless the user types something else. */
@@ -50,7 +50,7 @@ export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'my
 /** Whether the form has still to make the lines: the record can't be saved without them. */
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
-/** After an entry: lines about another subject go at once, and new ones come soon. */
+/** After an entry. When the user has chosen another month, for example, the old lines go at once, and new ones come. */
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id || editor.locked) return

@@ -20,7 +20,7 @@ interface Mode {
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
   /** The right that the user needs: none for his own record, nor for a line, whose record's form has checked it. */
   needs?: 'add' | 'edit'
-  /** Who gets the record: the form for which the user was picking one ("picker"), or as a line its record's form. */
+  /** Who gets the record: the form for which the user was picking one ("picker"), or the form of a line's record. */
   passesTo?: 'picker' | 'form'
   namesNoGoods?: boolean
 }
