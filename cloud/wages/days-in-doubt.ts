@@ -25,22 +25,22 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
-/** How much of the firm's days its steadier third rests at most, plus a quarter: some months have a fifth Sunday. */
+/** The usual share of days off: the most that the steadiest third takes, plus a quarter, as for a fifth Sunday. */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
 }
 
-/** Not people who earn more by the piece than their guaranteed pay. */
+/** People who earn more by the piece than their guaranteed pay are not paid by days. */
 const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
   line && (toNumber(wage_fid?.salary) > 0 || sum(line.count, line.sales) < toNumber(wage_fid?.minSalary))
 
-const seenOn = ({ earned: { attendance, period }, found }: Settled) => daysSeen(found || attendance || {}, period)
+const seenOn = ({ earned: { attendance, period }, punched }: Settled) => daysSeen(punched || attendance || {}, period)
 
 const PAID_LEAVE = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
-/** The days on which the firm worked while he was employed, on which he came, and for which he had asked for leave. */
+/** Counts the days on which the firm worked, and on which he came, was away or was on leave. */
 function figuresOf(one: Settled, worked: number[], asked = new Map<number, string>()) {
   const { staff, earned } = one
   const seen = seenOn(one)
@@ -56,7 +56,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   const leave = away.flatMap((day) => asked.get(day) ?? always)
   const missed = came ? away.filter((day) => !asked.has(day) && !isDayOff(day, seen)) : open
 
-  // an owner who enters his old staff may leave today as the day of hiring; new staff come later than their colleagues
+  // an owner who enters old staff may leave today as their day of hiring; new staff come later than their colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const from = there[0] ?? hired
   const isNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)

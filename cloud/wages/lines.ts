@@ -1,4 +1,4 @@
-/** The lines of attendance sheets and pay runs, for all staff at once. */
+/** Makes the lines of a new attendance sheet or pay run, for all staff at once, when a user asks for them. */
 import { placeOf } from '#app/tables.ts'
 import { attendanceLine, monthOf, type Period } from '#model/attendance.ts'
 import { now } from '#model/clock.ts'
@@ -68,18 +68,18 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
 
 export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
-/** What each person has earned by the attendance sheets, or without these by his punches, which `found` sums up. */
+/** What each person has earned by the attendance sheets or, while there are none, by his punches. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesAround(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)
   const all = await mapWithPauses(staff, (one) => {
-    const found = attendanceOf(one, punches, period)
-    return { staff: one, found, attendance: sheets ? sheets.get(one._id) : (found ?? (false as const)) }
+    const punched = attendanceOf(one, punches, period)
+    return { staff: one, punched, attendance: sheets ? sheets.get(one._id) : (punched ?? (false as const)) }
   })
   const presence = await presenceOf(db, gid, period, punches, all)
-  return all.map(({ staff, found, attendance }) => {
+  return all.map(({ staff, punched, attendance }) => {
     const earned = { period, ...presence(staff), attendance, work: work.by(staff), allWork: work.all }
-    return { staff, found, earned }
+    return { staff, punched, earned }
   })
 }
 

@@ -12,7 +12,7 @@ import { daysInDoubt } from './days-in-doubt.ts'
 import type { Earnings } from './lines.ts'
 import { REFUSED } from './presence.ts'
 
-/** A person whom the pay run leaves out has no line. */
+/** A worker with what he has earned, and with his line in the pay run unless it leaves him out. */
 export type Settled = Earnings & { line?: Doc }
 
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
@@ -33,12 +33,12 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
   tell('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
   // people who don't punch may have worked in this month before they left, if they were paid for the one before
   const wasHere = ({ staff }: Settled) => before.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
-  tell('已离司且当月没有考勤，未列入', (one) => !one.line && !one.found && wasHere(one))
-  tell('已离司且当月考勤没有核算，未列入', ({ line, earned, found }) => !line && !earned.attendance && found)
+  tell('已离司且当月没有考勤，未列入', (one) => !one.line && !one.punched && wasHere(one))
+  tell('已离司且当月考勤没有核算，未列入', ({ line, earned, punched }) => !line && !earned.attendance && punched)
   tell('考勤核算后又有补录，请重新核算', isOutdated)
   tell(
     '有考勤而应发为0，按时计薪的请填“计时”',
-    ({ staff, line, found }) => found && staff.wage_fid && line?.amount === 0,
+    ({ staff, line, punched }) => punched && staff.wage_fid && line?.amount === 0,
   )
   const changed = (field: string) => (one: Settled) => changeOf(field, one, before.get(one.staff._id)?.basis)
   tell('固薪与上月不同，整月按新固薪计', changed('salary'))
@@ -60,11 +60,11 @@ function callingOf(people: Doc[]) {
 }
 
 /** Punches were added after the attendance sheet. Days that its maker has typed without punches are not compared. */
-function isOutdated({ staff, earned, found, line }: Settled) {
+function isOutdated({ staff, earned, punched, line }: Settled) {
   const { attendance: sheet, period } = earned
   const days = (one?: Doc) => (one ? daysSeen(one, period) : []).join()
-  if (sheet) return found && days(sheet) && days(sheet) !== days(found)
-  return line && found && payLine(staff, { ...earned, attendance: found }, payRun)!.amount !== line.amount
+  if (sheet) return punched && days(sheet) && days(sheet) !== days(punched)
+  return line && punched && payLine(staff, { ...earned, attendance: punched }, payRun)!.amount !== line.amount
 }
 
 /** Last month's line keeps the wage scheme of its time; this month is paid by the one of today. */

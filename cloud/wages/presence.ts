@@ -21,8 +21,8 @@ const kinds = allColumns('T_holiday').find(({ id }) => id === 'type')!.items!
 
 type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
 
-/** `attendance` is his line of the sheet, `found` what his punches say. */
-type Attending = Pick<Earned, 'attendance'> & { staff: Doc; found?: Doc }
+/** `attendance` is his line of the attendance sheet, `punched` what his punches say. */
+type Attending = Pick<Earned, 'attendance'> & { staff: Doc; punched?: Doc }
 
 /** Looks only for people who were hired or have left. The punches of all staff tell when the firm was closed. */
 export async function presenceOf(
@@ -33,8 +33,8 @@ export async function presenceOf(
   all: Attending[],
 ) {
   const { start, end } = period
-  const comesOrGoes = ({ staff, attendance, found }: Attending) =>
-    hasLeft(staff) ? attendance || found : startOfChinaDay(hiredAt(staff)) > start
+  const comesOrGoes = ({ staff, attendance, punched }: Attending) =>
+    hasLeft(staff) ? attendance || punched : startOfChinaDay(hiredAt(staff)) > start
   const people = all.filter(comesOrGoes).map(({ staff }) => staff)
   if (!people.length) return (): Presence => ({})
   const known = spanOf(period)
@@ -75,7 +75,7 @@ function joined(...parts: Days[]): Days {
   return all
 }
 
-/** By the ids of the people, the days of their leave with its kind. */
+/** For each person, by his id: the days of his leave with its kind. */
 export async function leaveOf(db: Database, gid: string, people: Set<string>, { start, end }: Period) {
   const filter = { gid, supplier_fid: { $in: [...people] }, audit: { $ne: REFUSED } }
   const fields = ['supplier_fid', 'startDate', 'endDate', 'type']

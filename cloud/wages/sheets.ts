@@ -4,7 +4,7 @@ import { SAVED_AT } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
-/** Each person's line, from the sheet of the month that was saved last; undefined while there is no sheet. */
+/** Each person's line in the sheets of the month, of several the one saved last; undefined while there is no sheet. */
 export async function linesOfSheets(db: Database, gid: string, { start, end }: Period) {
   const filter = { gid, salaryDate: { $gte: start, $lt: end } }
   const sheets = await find(db, 'T_attendance', filter, { fields: ['_id', 'register_date', SAVED_AT] })

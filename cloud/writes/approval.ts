@@ -1,4 +1,4 @@
-/** Leave, loans and claims need an approval: the transaction that stores one files the request for it, too. */
+/** When a user stores leave, a loan or a claim, his superiors are asked for their approval in the same transaction. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'

@@ -1,4 +1,4 @@
-/** The user who saves a voucher, with the rights that `access` gives him. */
+/** Tells `posting/` what the user who saves a voucher may do and see. */
 import { policyOf, viewsOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'

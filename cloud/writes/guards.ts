@@ -91,7 +91,7 @@ const outdateForms: Writer = (write, ordinarily) => {
   return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** A typed stock gets its time: users who later correct an older delivery are told that it was counted since. */
+/** Notes when a user has typed a stock: a user who later corrects an older delivery reads that it was counted since. */
 const stampCountTime: Writer = (write, ordinarily) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content

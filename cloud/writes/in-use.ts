@@ -1,4 +1,4 @@
-/** Before a user deletes records: he reads how many others name them, and is refused if these need them. */
+/** Before a user deletes records, he reads how many others name them, or why they must stay. */
 import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'

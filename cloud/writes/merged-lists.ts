@@ -4,7 +4,7 @@ import { SEEN_FIELDS, type Doc, type Filter } from '#model/request.ts'
 import { lockRows } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** A colleague may have changed a list since the form was opened: by the list as it was then both changes are kept. */
+/** Two users may change one list at once, such as the files of a record: what each has added or removed is kept. */
 export async function withMergedLists({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar
   const before: Doc = (datar.contentObj as Doc)[SEEN_FIELDS] ?? {}
