@@ -454,7 +454,7 @@ describe('a form that is out of date', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // a receipt does not settle a delivery that stands behind a line without one: another receipt may settle it
+    // lines behind the first one without a delivery settle nothing: another receipt may settle their deliveries
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())

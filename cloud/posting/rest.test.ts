@@ -56,7 +56,6 @@ describe.each([
     expect(await findOne(world.db, money, { _id: second.id })).toMatchObject({ amount: 2500, dueAmount: 2000 })
     await expect(pay(id, 1)).rejects.toThrow('第1项已经被其它记录使用')
 
-    // the second receipt is lowered, raised above the rest, and deleted
     Object.assign(second.form.record.detail[0], { unitPrice: 1000.55, amount: 1000.55 })
     expect((await office.save(money, second.form)).messages).toEqual(['还差1499.45，仍列为未结'])
     expect((await office.save(money, second.form)).messages).toEqual([])
@@ -152,7 +151,6 @@ test('pieces that no worker was paid for yet stay among the open jobs', async ()
   expect(await open('T_outDetail', _id)).toEqual([1, 900])
   await work(400)
 
-  // the delivery is corrected: more pieces have gone out
   const corrected = await office.open('T_outProduct', 'T_outDetail', 'T_Product', sid)
   corrected.record.detail[0].quantity = 1600
   await office.save('T_outProduct', corrected)

@@ -73,10 +73,9 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
       () => done++,
       ({ message }) => expect(message).toMatch(expected),
     )
-  /** The user settles all that is left, or a part of it. */
-  const some = (most: number) => (below(2) ? most : 1 + below(most))
+  const allOrPart = (most: number) => (below(2) ? most : 1 + below(most))
   const line = (item: Doc) => {
-    const count = some(Number(leftOf(item, due)))
+    const count = allOrPart(Number(leftOf(item, due)))
     const figures = isWork ? { quantity: count, unitPrice: 1 } : { quantity: '1', unitPrice: count }
     return { productId: { ...item }, unit: '笔', ...figures, amount: count }
   }
@@ -97,7 +96,7 @@ test.each(Object.entries(matters))('%s until nothing is left of it', async (_, m
       const changed = oneOf<Doc>(form.record.detail ?? [])
       if (!changed?.productId?._id) return
       const booked = isWork ? changed.quantity : changed.amount
-      const count = some(sum(booked, changed.productId.rest))
+      const count = allOrPart(sum(booked, changed.productId.rest))
       Object.assign(changed, isWork ? { quantity: count } : { unitPrice: count }, { amount: count })
       await attempt(office.save(vouchers, form))
     },

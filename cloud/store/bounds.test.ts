@@ -5,7 +5,6 @@ import { testDatabase } from './testing.ts'
 
 let db: Database
 
-/** A thousand records of one company, ten thousand characters each. */
 beforeAll(async () => {
   db = await testDatabase(['T_friend'])
   const friends = Array.from({ length: 1000 }, (_, at) => ({

@@ -22,7 +22,7 @@ await insert(db, 'T_work', [
 
 const inChina = { $add: ['1970-01-01T00:00:00.000Z', '$register_date', 28_800_000] }
 
-// for a projection our own code works these out, for a group the database: both must give the same
+// our own code computes these values for single records, the database for groups: both must get the same
 test.each<[unknown, unknown]>([
   ['$name', '张'],
   ['$position.wage.name', '月薪'],

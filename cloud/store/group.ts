@@ -6,11 +6,11 @@ import { valueInTime } from './time-limit.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** Whether a request asks for groups: the count is then one of groups. */
+/** Whether a request asks for groups of records: a count then counts the groups. */
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
-/** Selects a row for each group. It is sorted by the date of its newest record and by its key, here called `_id`. */
+/** Selects one row for each group. Lists sort these by the date of the newest record, then by the key of the group. */
 export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
   // the database builds an object of fifty fields at most, and one is the key

@@ -17,7 +17,7 @@ test('a search for thousands of values in a long list answers at once', async ()
   expect([await finds({ few: { $in: [...numbers, 7] } }), await finds({ few: { $in: [...texts, 'b'] } })]).toEqual([
     1, 1,
   ])
-  // a number is also found where it stands as a text, and a text only as such
+  // a number is also found where it is stored as a text, but a text is not found as a number
   expect(await finds({ texts: { $in: [...numbers, 3] } })).toBe(1)
   expect(await finds({ few: { $in: [...texts, '7'] } })).toBe(0)
   await expect(finds({ texts: { $regex: 'a'.repeat(201) } })).rejects.toThrow('搜索内容过长')

@@ -39,7 +39,7 @@ export interface View {
   /** Whether he may see the field; `_id` he always may. Without this he may see all fields. */
   shows?: (field: string) => boolean
   veils?: Veil[]
-  /** Records that he may see, and not change or delete. */
+  /** Records that a change or a deletion must leave as they are. */
   except?: Filter
   /** Bytes that a changed record may have, where these are fewer than usual. */
   longest?: number
