@@ -7,7 +7,7 @@ import type { Doc } from './request.ts'
 /** The `type` of a receipt or payment that settles nothing: the user has typed its lines himself. */
 export const FREE = '自定义'
 
-/** Sent with a settlement: ids of advances of which the app has told its user. The server tells him of others. */
+/** Sent with a settlement: ids of the advances that the app has named. After the save the server names any others. */
 export const SEEN_ADVANCES = 'seen_ahead'
 
 /** Advances are looked for among so many of the last payments of a customer or supplier. */

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { difference, fixed, money, plain, product, quotient, round, sum, toNumber } from './amount.ts'
-import { amountsOf } from './record-amounts.ts'
 
 test.each([
   ['decimals add up as on paper', sum(10.1, '20.2'), 30.3],
@@ -28,81 +27,4 @@ test.each([
   ['a number can be typed with an exponent', toNumber(' 1e3 '), 1000],
 ])('%s', (_, result, expected) => {
   expect(result).toBe(expected)
-})
-
-const line = ['quantity', 'unitPrice', 'amount']
-const converted = [...line, 'conQuantity', 'conUnitPrice']
-const voucher = { columns: ['amount', 'discount', 'dueAmount'], lineColumns: line }
-
-test.each([
-  [
-    'the price of sale follows the price of purchase',
-    { buyPrice: 10, unitPrice: 3 },
-    { columns: ['buyPrice', 'unitPrice'], changed: 'buyPrice' },
-    { unitPrice: 15 },
-  ],
-  [
-    'the price of sale stays when another field changes',
-    { buyPrice: 10, unitPrice: 3 },
-    { columns: ['buyPrice', 'unitPrice'], changed: 'name' },
-    {},
-  ],
-  [
-    'the amount of a line is rounded to one decimal',
-    { quantity: '3', unitPrice: 2.25 },
-    { columns: line },
-    { amount: 6.8 },
-  ],
-  [
-    'a line that came with the exact amount keeps its cents',
-    { quantity: '1', unitPrice: '180.79', amount: 180.79 },
-    { columns: line },
-    { amount: 180.79 },
-  ],
-  [
-    'a line loses its cents when the price changes',
-    { quantity: '1', unitPrice: '180.77', amount: 180.79 },
-    { columns: line },
-    { amount: 180.8 },
-  ],
-  [
-    'a user types as the amount what a customer pays of a debt',
-    { quantity: '1', unitPrice: '128.1', amount: '100', productId: { dueAmount: 128.1 } },
-    { columns: line, changed: 'amount' },
-    { unitPrice: '100' },
-  ],
-  [
-    'a line with a price of its own',
-    { quantity: 3, unitPrice: 2.5, price: 4 },
-    { columns: [...line, 'price'] },
-    { amount: 12 },
-  ],
-  [
-    'a line in a second unit',
-    { quantity: 9, unitPrice: 9, conQuantity: 2, conUnitPrice: '1.23456' },
-    { columns: converted },
-    { amount: 2.4691 },
-  ],
-  [
-    'a second unit without its price',
-    { quantity: 2, unitPrice: 3, conQuantity: 2, conUnitPrice: 0 },
-    { columns: converted },
-    { amount: 6 },
-  ],
-  [
-    'lines of zero or less do not count',
-    { detail: [10, -5, '', 2.5].map((amount) => ({ amount })), discount: 2.5 },
-    voucher,
-    { amount: 12.5, dueAmount: 10 },
-  ],
-  [
-    'the sum of lines is exact',
-    { detail: [{ amount: 10.1 }, { amount: '20.2' }] },
-    voucher,
-    { amount: 30.3, dueAmount: 30.3 },
-  ],
-  ['a voucher whose lines were all deleted', { detail: [], amount: 7 }, voucher, { amount: 0, dueAmount: 0 }],
-  ['a voucher that never had lines', { detail: '', amount: 7, discount: 1 }, voucher, { dueAmount: 6 }],
-])('amounts: %s', (_, record, rules, expected) => {
-  expect(amountsOf(record, rules)).toEqual(expected)
 })

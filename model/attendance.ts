@@ -1,4 +1,4 @@
-/** Makes a worker's line of an attendance sheet, from his punches and his shifts. */
+/** The server makes a worker's line of an attendance sheet from his punches and his shifts. */
 import { sum, toNumber } from './amount.ts'
 import { chinaParts, chinaTime, DAY, startOfChinaDay } from './clock.ts'
 import type { Doc } from './request.ts'
@@ -41,7 +41,7 @@ export interface Entry {
 /** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
-  // there are also punches from the days around the period: they may begin or end its night shifts
+  // punches from the days around the period may begin or end its night shifts; one at its exact start does not count
   const days = [
     ...punchesByDay(
       punches.filter((time) => time !== period.start),
@@ -69,7 +69,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** The days with a punch on a line of the sheet. There are none if a user has typed only their number. */
+/** The days with a punch on a line of the sheet. A line on which a user has typed only their number names none. */
 export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
   const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))

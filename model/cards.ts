@@ -1,6 +1,6 @@
 import type { Column } from './table.ts'
 
-/** A card inside another one has no room for the state (2), the badge (3) and the lines from 8 on. */
+/** By the place in `listMode`: a card inside another one has no room for state (2), badge (3) and lines from 8 on. */
 export const isOnNestedCard = (place: number) => place !== 2 && place !== 3 && place < 8
 
 /** The column that shows records of another table as cards. The first of the `types` that the table has counts. */

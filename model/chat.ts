@@ -29,6 +29,7 @@ export const kinds = {
 
 export type ContentType = keyof typeof kinds
 
+/** A Map, since a phone can send any value as a type, even "constructor". */
 const known = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) => [Number(type), kind]))
 
 export const kindOfFile = (extension: string): ContentType =>
@@ -58,7 +59,7 @@ export const isBlocked = (friend?: Doc) => Number(friend?.state) >= BLOCKED
 /** A message in the log of a friend's record. */
 export interface LogItem {
   _id?: string
-  /** An own message's id begins with "send"; a received one has that of its record. */
+  /** The id of a message that the user has sent begins with "send". A received message has the id of its record. */
   hasBeenSentId: string
   content: string
   /** The picture and the id of the user who wrote it. */
@@ -81,7 +82,7 @@ export interface LogItem {
 }
 
 export interface Outgoing {
-  /** The friend's user id, or the id of an organisation. */
+  /** The user id of the friend, or the id of an organisation that is a friend. */
   receiver: string
   item: LogItem
   sendTerminal: string

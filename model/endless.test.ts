@@ -27,7 +27,7 @@ test('a number has as many characters as the database reads', () => {
   expect(['1'.repeat(50), '1'.repeat(51)].map(isNumeric)).toEqual([true, false])
 })
 
-test('a formula without an end is none, nor is one with a text that has nothing but brackets', () => {
+test('an endless formula is refused, and so is one with a value of endless brackets', () => {
   const column = { titles: ['尺寸'], ids: ['size'], record: { size: '('.repeat(100_000) } }
   for (const formula of ['尺寸*'.repeat(100_000), '尺寸']) expect(evaluate(formula, [column]).result).toBe(false)
 })

@@ -11,7 +11,7 @@ export const FILES = '/files/'
 /** Whether a picture comes from this server or the app: the owner of another server would learn who looks at it. */
 export const isOwnAddress = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
-/** The same rule for browsers. They may also load pictures and sounds from the addresses in `also`. */
+/** The same as a content security policy for browsers. They may also load from the addresses in `also`. */
 export const ownPicturesOnly = (also: string[] = []) =>
   ['img-src', 'media-src'].map((kind) => [kind, "'self'", 'data:', 'blob:', ...new Set(also)].join(' ')).join('; ')
 

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { capitals } from './capitals.ts'
 import { evaluate } from './formula.ts'
 
 const line = {
@@ -41,26 +40,4 @@ test.each([
 ])('%s is %j', (formula, expected) => {
   const { result, msg, data } = evaluate(formula, [line, goods])
   expect(result ? data : msg).toBe(expected)
-})
-
-test.each([
-  [1234.56, '壹仟贰佰叁拾肆元伍角陆分'],
-  [100, '壹佰元整'],
-  [105, '壹佰零伍元整'],
-  ['100010001.01', '壹亿零壹万零壹元零角壹分'],
-  [0.3, '零元叁角零分'],
-  [12.05, '壹拾贰元零角伍分'],
-  [1.999, '壹元玖角玖分'],
-  [10000, '壹万元整'],
-  [100000000, '壹亿元整'],
-  [3000000000.5, '叁拾亿元伍角零分'],
-  [999999999999.99, '玖仟玖佰玖拾玖亿玖仟玖佰玖拾玖万玖仟玖佰玖拾玖元玖角玖分'],
-  [1000000000000, '壹万亿元整'],
-  [0, '零元整'],
-  ['', '零元整'],
-  ['没有', '零元整'],
-  [-20, '负贰拾元整'],
-  [1e20, undefined],
-])('%j in capitals: %s', (amount, text) => {
-  expect(capitals(amount)).toBe(text)
 })

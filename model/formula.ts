@@ -1,4 +1,4 @@
-/** Formulas that users write with column titles, like 数量*单价*1.2. A size of 1194*889 is multiplied out, too. */
+/** Formulas with column titles, by which users convert units: 出库数量*500. A size of 1194*889 is multiplied out. */
 import { isNumeric, plain, round } from './amount.ts'
 import { failed, passed, type CheckResult } from './check/result.ts'
 import type { Doc } from './request.ts'

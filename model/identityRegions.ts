@@ -1,7 +1,7 @@
 import { formerCounties } from './formerCounties.ts'
 import { regions } from './regions.ts'
 
-/** A province in the collection `T_native`, which finds it by the first six digits of an identity number. */
+/** A province in `T_native`, which each start of the server writes anew. Forms check identity numbers by it. */
 interface IdentityRegion {
   _id: string
   provinceName: string

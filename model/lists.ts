@@ -8,14 +8,14 @@ export interface Versions {
   theirs: Doc
 }
 
-/** Merged elsewhere: the rights of a position, table by table, and the lines of a voucher, which are records. */
-const OTHERS = ['selArray', 'cardArray']
+/** The rights of a position, which are merged table by table, and the lines of a voucher, which are records. */
+const MERGED_ELSEWHERE = ['selArray', 'cardArray']
 
 /** A column in which users pick several records: their names stand in one text, and their ids in a list beside it. */
 const NAMES = 'selSupplierArr'
 
 export const isList = ({ type }: Column, ...values: unknown[]) =>
-  type === NAMES || (!OTHERS.includes(type) && values.some(Array.isArray))
+  type === NAMES || (!MERGED_ELSEWHERE.includes(type) && values.some(Array.isArray))
 
 export const fieldsOf = ({ id }: Column) => [id, `${id}_fid`, `${id}_fids`]
 

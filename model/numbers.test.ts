@@ -46,7 +46,7 @@ test.each([
   expect(jobNumberOf({ jobNum: one }) === jobNumberOf({ jobNum: other })).toBe(areSame)
 })
 
-test('a number that machines write, too, is looked for with and without its zeros', () => {
+test('a number that machines write without its zeros is looked for without them', () => {
   expect(['0101', 'A01', ''].map((value) => valueToFind({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
   expect(valueToFind({}, '0101')).toBe('0101')
 })

@@ -1,4 +1,4 @@
-/** Open records: debts that are not fully paid, and goods for which no worker is fully paid. */
+/** Open records: debts that are not fully paid, and delivered goods whose piece work is not fully paid. */
 import { difference, plain, sum, toNumber } from './amount.ts'
 import { isUsed, worthOf } from './posting.ts'
 import type { Doc, Filter } from './request.ts'
@@ -33,7 +33,7 @@ export const OPEN: Filter = { $open: true }
 /** For waiting lists. `noCalculate` marks records that a user has taken off the list. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
-/** What is left after these payments. A payment with the other sign is left out. */
+/** What is left after these payments. A payment with the other sign settles nothing. */
 export function restAfter(record: Doc, due: Due, booked: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))

@@ -43,7 +43,7 @@ export function whichRecord({ inNumber, outNumber, names, name, productId }: Doc
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** The field with the customer or supplier, if a voucher can only settle records of the same one. */
+/** A receipt, for example, settles only debts of its own customer: the field with his id, which both have. */
 export function partnerField([own]: Column[], [theirs]: Column[] = []): string | undefined {
   return own?.selTbname && own.id === theirs?.id && own.selTbname === theirs.selTbname ? `${own.id}_fid` : undefined
 }

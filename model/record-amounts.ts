@@ -23,7 +23,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   if (has('amount') && isSet('conQuantity') && isSet('conUnitPrice'))
     return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // if a user types the amount that a customer has paid, the price follows; if he empties it, it comes back
+  // if a user types the amount that a customer has paid, the price follows; an emptied one comes back as he leaves it
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))

@@ -56,7 +56,7 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** What is sent stays on the form until it is stored. */
+  /** A save of what the user has typed. If it fails, he is told that all is still on the form. */
   typed?: boolean
   /** The user has not asked for this, and is not told when it fails. */
   quiet?: boolean
@@ -88,7 +88,7 @@ export const RECORD_KEY = 'form_key'
 
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
-/** Keys of saves whose answers came late: a user who may only add records can correct what these have stored. */
+/** Sent with a record: keys of its saves whose answers came late. By these a user who may only add can correct it. */
 export const CORRECTS_KEY = 'form_corrects'
 
 export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>

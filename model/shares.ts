@@ -1,4 +1,4 @@
-/** Reckons which parts of a company its holders have, from what they paid in and get out. */
+/** When a holder of a company pays in or takes out money, the server reckons anew which parts all holders have. */
 import { fixed, isNumeric, quotient, sum } from './amount.ts'
 import type { Doc } from './request.ts'
 

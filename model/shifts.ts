@@ -49,7 +49,7 @@ export function windowsOf(shift: Doc): Windows {
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** Users also type 8 for 8:00. Without a time the punches of the shift do not count. */
+/** Users also type 8 for 8:00. If the text is no time, no punch counts for the shift. */
 function secondsOf(value: unknown): number {
   const text = String(value ?? '').trim()
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])

@@ -139,7 +139,8 @@ export interface TableData extends PageWords {
   rowsOf?: 'companies' | 'accounts'
   /**
    * Who may write. Usually the position of a user decides in the tables of a company, and the owner in those of a user.
-   * The administrator also reads and deletes what a "writer" has written. With "founder" every user may add records.
+   * The administrator also reads and deletes what a "writer" has written. With "founder" every user may add records and
+   * change his own; others may change them if their position allows it.
    */
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */
@@ -152,7 +153,7 @@ export interface TableData extends PageWords {
   keptInUse?: string
   /** Records of people. A visitor with a link to them sees only what is on their cards. */
   sharedAsCards?: boolean
-  /** Fields that a visitor with a link does not see, neither in the records nor in their lines. */
+  /** Fields that a visitor with a link does not see: in the records, in their lines, and in what these refer to. */
   sharedWithout?: string[]
   /** The text of the button for a new record, if not "去添加". */
   addText?: string
@@ -168,7 +169,7 @@ export interface TableData extends PageWords {
   foundById?: boolean
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
   endless?: Record<string, string>
-  /** Each record can be picked only once. After that it is missing on lists for picking. */
+  /** A company can pick each record only once for the same table. Lists for picking leave out those it has. */
   boundOnce?: boolean
   /** The lines pay workers for work on delivered goods, by the price of the goods. */
   isPieceWork?: boolean

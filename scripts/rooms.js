@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, sep } from 'node:path'
 
 /** These files write the values of fields as text. They are a room of their own, which the controls import. */
-const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices|numeral)\.ts$/
+const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/
 
 /** A folder is a room; so are those within `common` and `components`, and each file beside them. */

@@ -25,8 +25,8 @@ export interface FieldType {
   /** The form finds the record that the user means by what he types, and stores its id. */
   looksUp?: boolean
   /**
-   * What the form tells its page half a second after a `change`, or `atOnce`, and when the user leaves the field: to
-   * reckon the amounts anew, and at "valueCheck" also to check the value. At "blur" the page does nothing.
+   * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
+   * reckons the amounts anew, "valueCheck" also checks the value, and "blur" does nothing.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   /** False: the search form has no such field. */

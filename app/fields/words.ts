@@ -1,7 +1,10 @@
 import { isNumeric, plain } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 
-/** How values of a column type read on cards, in the sheet, in files and on paper: the `reading.ts` of each type. */
+/**
+ * How values of a column type read on cards, in the sheet, in files and on paper. Each type has this in `reading.ts`,
+ * apart from its controls, which pages without a form need not load.
+ */
 export interface Reading {
   text: (value: any, column: Column) => string
   /** The value for a typed or pasted text. Undefined if the column cannot hold it. */

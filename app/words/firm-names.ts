@@ -4,6 +4,6 @@ const FIRM = '有限公司'
 /** The full name that the form of a contact suggests. */
 export const sampleName = (short = '') => short + FIRM
 
-/** Returns an empty text if the form still holds the suggestion. */
+/** For paper, shared pages and searches: the suggestion is not shown there, so it becomes an empty text. */
 export const typedName = (full: unknown, short = ''): string =>
   [sampleName(), sampleName(short)].includes(String(full ?? '')) ? '' : String(full ?? '')

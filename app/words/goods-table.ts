@@ -33,7 +33,7 @@ export const goodsTable = (displayName: string) => {
     tbname: 'T_Product',
     provesUse: '种商品',
     sharedWithout: ['buyPrice'],
-    // another firm can import the exported list only with these columns
+    // with these columns another firm can import the exported list as it is
     exportsToo: ['buyPrice', 'unitPrice', 'isStatistics', 'classify', 'existCount'],
     cardNumBoxshow: true,
     pickedBy: 'moved_time',

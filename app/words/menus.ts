@@ -1,4 +1,4 @@
-/** Menus: `noapp` for tabs, `app` for the drawer of a form. A tap adds the id of the owner to the address. */
+/** Menus: `noapp` for tabs, `app` for the drawer of a form. A tap adds the id of the shown record to the address. */
 import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {
@@ -19,7 +19,7 @@ export type TileTab = (typeof tileTabs)[number]
 const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
-/** The menu of a company. `mark` stands before its entries for the phone. */
+/** The menu of a company. Only the administrator sees entries with the mark "TS_". */
 export const companyMenu = (mark = ''): Menus => ({
   noapp: [
     companyEntry('股权设定-H5', 'stock/Table'),
@@ -48,7 +48,7 @@ const listed = (type: string, cnName: string, directory: string, picture: string
   count,
 })
 
-/** For production and finance, whose menu pages show the existing pages instead. */
+/** For production and finance. Their menu pages do not show it, but list the pages in the directories below. */
 export const departmentMenu = (): Menus => ({
   noapp: [
     listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),

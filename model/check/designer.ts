@@ -1,8 +1,8 @@
-/** The lists of functions that the column designer shows, and the notice in place of an Excel export. */
+/** In the catalogue, but called by no page: the column designer reads `app/words/value-types.ts`. */
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 
-/** A function's name, its call, and hints for the values to type. The designer only shows these texts: none is run. */
+/** A function's name, its call, and hints for the values to type. These are only texts to be shown: none is run. */
 type Offer = [CnName: string, fun: string, parameter?: string | string[]]
 
 const valueTypes: Offer[] = [

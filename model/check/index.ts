@@ -1,4 +1,4 @@
-/** Every check there is, and the catalogue by which columns and clients find them. */
+/** Every check there is, and their catalogue, which the server stores and apps load when they start. */
 import { designer } from './designer.ts'
 import { formats } from './formats.ts'
 import { generators } from './generators.ts'

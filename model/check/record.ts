@@ -57,7 +57,7 @@ export interface Surroundings {
   /** Asks the server without looking whether the user is signed in, and without telling him when it fails. */
   ask(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
-  /** The number that a new record would get now. None if all are taken, or if it lacks what the number is made of. */
+  /** The number that a new record would get now. None if all are taken, or if that record is incomplete. */
   nextNumber(asked: Doc): Promise<NextNumber>
 }
 

@@ -13,7 +13,7 @@ import { surroundings } from './index.ts'
 
 export type Pass = 'check' | 'fill'
 
-/** Whether a function runs when the form checks what the user has typed, or fills fields. */
+/** A form runs some functions to check what the user has typed, and others to fill fields. */
 export function runsOn(name: string, pass: Pass, value: unknown) {
   const found = checkNamed(name)
   if (!found) return false

@@ -45,7 +45,7 @@ export const check = {
   ...members,
   ...account,
 
-  /** The list of checks that came with this version of the app. */
+  /** Makes the app use the list of checks that came with it, in place of the server's. */
   async getFuns(): Promise<CatalogueEntry[]> {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },
