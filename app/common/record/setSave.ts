@@ -108,7 +108,7 @@ export async function sendSave(
     throw false
   }
   if (!saved.id) return void toast(`记录未保存！\n${GONE}`)
-  await takeAnswer(fa, record, form, saved)
+  await applyAnswer(fa, record, form, saved)
   return saved
 }
 
@@ -131,7 +131,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   if (!saved) return undefined
   const { fa } = form
   const { payload, form: stored } = last
-  await takeAnswer(fa, record, stored, saved)
+  await applyAnswer(fa, record, stored, saved)
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
   const isChanged = Boolean(form.uploads) || isTyped(form, record, stored)
@@ -167,7 +167,7 @@ function savedWithoutLines({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
 }
 
 /** Brings the record up to date, and tells the user what else has happened; `sent` is the record as it was sent. */
-async function takeAnswer(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
+async function applyAnswer(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
   bringUpToDate(record, sent, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))
   // the user may have written down a number that the server has given to a colleague's record

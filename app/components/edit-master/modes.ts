@@ -26,15 +26,15 @@ interface Mode {
 }
 
 const modes: Record<string, Mode> = {
-  id: { load: ownNewRecord, needs: 'add' }, // from a list or the menu
-  addId: { load: ownNewRecord, needs: 'add', passesTo: 'picker' }, // the user was to pick a record, and adds one
+  id: { load: newRecord, needs: 'add' }, // from a list or the menu
+  addId: { load: newRecord, needs: 'add', passesTo: 'picker' }, // the user was to pick a record, and adds one
   _id: { load: storedRecord, needs: 'edit' },
   EditId: { load: ownRecord },
   shareId: { load: sharedRecord },
   tempId: { load: pickedLine, passesTo: 'form' },
   libertyId: { load: lineWithoutGoods, passesTo: 'form', namesNoGoods: true },
   selDetailId: { load: pieceWork, needs: 'add' },
-  guId: { load: ownRequest },
+  guId: { load: application },
   fkId: { load: complaint },
 }
 
@@ -42,7 +42,7 @@ export const modeOf = (opid: string): Partial<Mode> => (Object.hasOwn(modes, opi
 
 async function storedRecord(editor: Editor, optionid: string) {
   const { fa } = editor
-  if (fa.M_action !== 'XiuGai') return newRecord(editor)
+  if (fa.M_action !== 'XiuGai') return prefilledRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return openInItsCompany(editor, optionid)
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
@@ -59,7 +59,7 @@ async function openInItsCompany(editor: Editor, _id: string) {
 
 async function ownRecord(editor: Editor, optionid: string) {
   const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
-  return own ? keepLoaded(editor, own) : newRecord(editor)
+  return own ? keepLoaded(editor, own) : prefilledRecord(editor)
 }
 
 async function sharedRecord(editor: Editor, optionid: string) {
@@ -103,12 +103,12 @@ function pieceWork(editor: Editor) {
 }
 
 /** A loan or a claim belongs to a member of the staff: to the user himself, unless he may enter it for a colleague. */
-function ownNewRecord(editor: Editor): Doc | Promise<Doc | string> {
+function newRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
-  return writer ? writtenBy(editor, writer.id, newRecord(editor)) : newRecord(editor)
+  return writer ? recordOfStaff(editor, writer.id, prefilledRecord(editor)) : prefilledRecord(editor)
 }
 
-async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
+async function recordOfStaff(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
   // a user who may edit all of them also enters them for colleagues without an account, if he comes from the menu
@@ -119,8 +119,8 @@ async function writtenBy(editor: Editor, id: string, record: Doc): Promise<Doc |
   return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }
 
-async function ownRequest(editor: Editor) {
-  const record = await ownNewRecord(editor)
+async function application(editor: Editor) {
+  const record = await newRecord(editor)
   return typeof record === 'string' ? record : fromNow(editor, record)
 }
 
@@ -135,15 +135,15 @@ function fromNow(editor: Editor, record: Doc) {
 
 function complaint(editor: Editor) {
   const { nickname, _id } = da.userInfo
-  return Object.assign(newRecord(editor), { supplier: nickname, supplier_fid: _id })
+  return Object.assign(prefilledRecord(editor), { supplier: nickname, supplier_fid: _id })
 }
 
-function newRecord(editor: Editor): Doc {
+function prefilledRecord(editor: Editor): Doc {
   const { fa } = editor
   const record = fa.Col as Doc
   const first = idsOf(fa)[0]!
   fillDefaults(record, columnsOf(fa))
-  const { name, friend } = handedOverHere(editor)
+  const { name, friend } = filledOnPageBefore(editor)
   if (name) record[first] = name
   if (friend) {
     record[`${first}_fid`] = friend
@@ -156,7 +156,7 @@ function newRecord(editor: Editor): Doc {
 const fillSoon = (editor: Editor) => editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
 /** The name and the friend that the page before has left in `da`, if this page's address says that they are for it. */
-function handedOverHere({ $page }: Editor) {
+function filledOnPageBefore({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options
   da.byValue = ''
