@@ -18,5 +18,6 @@ export interface ChoiceSettings extends ListSettings {
   choose: (this: Choosing, command: string, fa: PageData) => unknown
 }
 
+/** A list on which the user ticks rows, and makes something of them: receipts, for example. */
 export const choicePage = (table: TableData, settings: ChoiceSettings) =>
   ({ ...ChoicePage, table, settings }) as typeof ChoicePage

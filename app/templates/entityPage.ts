@@ -39,7 +39,7 @@ export default defineComponent({
     needsCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
-    /** `opid` is the option in the address that says what the page loads. "guId", for example: the records of the user. */
+    /** `opid` is the option in the address that says what the page loads: with "guId" the records of the user. */
     async toLad(given: Record<string, string>, directory: string) {
       const mode = this.$options.settings?.mode
       const options = mode ? { [mode]: da.uid } : given

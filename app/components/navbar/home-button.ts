@@ -2,6 +2,7 @@
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 
+/** "../" for each directory above the page. The bar sends this to the page when it opens. */
 export const wayUp = (route: string) => '../'.repeat(route.split('/').length - 1)
 
 export function tabOf(route: string, known = isTab) {
