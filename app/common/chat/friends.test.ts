@@ -260,7 +260,7 @@ describe('a chat', () => {
     closeLog(one)
   })
 
-  test('shows a message only once if the phone has missed the answer to it, and all that follow', async () => {
+  test('shows a message once, and all that follow it, also if the phone has missed the answer to it', async () => {
     const said = (text: string, from = 0) => [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })
     const one = friend('a', { log: [...said('cdef', 3), lost] })

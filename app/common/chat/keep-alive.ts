@@ -1,4 +1,4 @@
-/** On Android the app also runs in the background, for hours: there it checks its connection every 23 seconds. */
+/** Checks the connection when the user comes back to the app, and on Android from then on, also in the background. */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'
 import { later } from '#app/kit/life.ts'
@@ -21,7 +21,7 @@ function pauseThenWait() {
   stopWaiting = later(PAUSE, autoPing)
 }
 
-/** Checks again after a while, on Android only. The bar at the top shows the company's name for a moment. */
+/** On Android the app checks again later. The bar at the top shows the company's name for a moment. */
 export function autoPing() {
   stopWaiting()
   if (da.sysInfo.platform !== 'android') return

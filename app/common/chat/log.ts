@@ -36,9 +36,9 @@ export function mergeLog(friend: Doc, newest: LogItem[], answeredAt = Infinity):
   const known = withoutUnsent(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
   const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
-  // the phone has all messages until `up_time`; before one that it sent later, the friend may have written
-  const leadsUp = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
-  const begins = openChats.has(friend._id) && leadsUp ? Math.max(place, 0) : 0
+  // the phone has all messages until `up_time`: before later ones some of the friend's may be missing
+  const noneMissing = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
+  const begins = openChats.has(friend._id) && noneMissing ? Math.max(place, 0) : 0
   const stored = newest.map((item) => {
     const same = byId.get(item.hasBeenSentId)
     byId.delete(item.hasBeenSentId)

@@ -72,7 +72,8 @@ async function openAnew() {
       close() {
         socket = undefined
         da.sock.connected = false
-        void reopenLater(now() - since >= FIRST_WAIT)
+        const brokeAtOnce = now() - since < FIRST_WAIT
+        void reopenLater(!brokeAtOnce)
       },
       message: readFrame,
     })
@@ -85,7 +86,7 @@ async function openAnew() {
 let losses = 0
 let endedEarly = true
 
-/** The pause `endsEarly` when the server answers a request; but some networks let requests through, and no connections. */
+/** With `endsEarly` the pause ends when the server answers a request. But some networks cut only connections. */
 async function reopenLater(endsEarly = true) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again
@@ -108,6 +109,7 @@ const fetchNews = () => void receive().catch(() => {})
 
 function readFrame(text: string) {
   if (Number(text) === Number(PING)) answered = now()
+  // the server begins by telling the port: the icon in the bar blinks as a sign that the connection works
   else if (Number(text) > 1000) emit('ping', { result: true, msg: 'ping消息', data: text })
   else {
     const [word, message, receiver] = text.split('_')

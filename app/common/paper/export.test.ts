@@ -85,7 +85,7 @@ test('a record has a row for each of its lines, with what the line refers to', a
   expect(titles).not.toContain('明细')
 })
 
-test('of people in a month a file says what their cards say, and a pay run where each is paid', async () => {
+test('a file of attendance or pay names the workers without their papers, and that of pay also has their accounts', async () => {
   const titlesOf = async (directory: string) =>
     (await setExcelOut([{ _id: '1' }], await page(directory)))[0] as string[]
   Object.assign(da, { uid: 'boss', groupInfo: { uid: 'boss' } })

@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** Of people, which tables mark by `sharedAsCards`, only what their cards show, and the columns in `also`. */
+/** In tables of people (`sharedAsCards`) only the columns that their cards show, and those in `also`. */
 export function shownToOutsiders(
   { sharedAsCards, exportsToo = [], tb_options }: PageData,
   columns: Column[],

@@ -200,7 +200,7 @@ describe('any other record', () => {
     expect(zuvData).not.toHaveBeenCalled()
   })
 
-  test('a list of debts is headed so, and says what is left of each', async () => {
+  test('a list of debts has the title of its page, and says what is left of each', async () => {
     const debts = { dueAmount: 100, used: 1, rest: 40 }
     await printList([{ supplier: '茶铺', ...debts }], await page('production/outProduct'))
     expect(job().lines[1]).toContain('100（未结40）')

@@ -11,3 +11,5 @@ export const mostOf = ({ isStatistics, existCount }: Doc) =>
 
 /** While the user ticks rows, the icon at the right of the bar ticks all or none. */
 export const isChecking = ({ config }: PageData) => ['checkbox', 'checkbox-filled'].includes(config?.rightIcon)
+
+export const endChecking = ({ config }: PageData) => void (config.rightIcon = 'search')

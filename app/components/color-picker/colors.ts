@@ -12,8 +12,8 @@ export interface ColorCard {
   gid: string
 }
 
-// Number, colour, Lab (D50), the inks of a coated offset print in percent, and name. After the first card the numbers
-// have six digits, so that no user takes them for those of an ink maker's chart.
+// Our own chart, shown in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in
+// percent, and name. After the first card the numbers have six digits, so that no user takes them for an ink maker's.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色

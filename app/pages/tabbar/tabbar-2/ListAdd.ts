@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import { endChecking } from '#app/components/cards/choosing.ts'
 import { followedRows } from '#app/components/list-master/list.ts'
 import { getFriend } from '#app/common/chat/friends.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -40,7 +41,7 @@ export default defineComponent({
     async addFriend() {
       const followed = followedRows(this.master())
       if (!followed.length) return toast('没有选中数据')
-      this.fa.config.rightIcon = 'search'
+      endChecking(this.fa)
       if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return
       const contentObj = followed.map(({ check: _check, _id, ...friend }) => friend)
       const datar = { tbname: this.fa.tbname, M_action: 'TianJia' as const, contentObj }

@@ -3,6 +3,7 @@ import ProvePhone from '#app/components/check-card/prove-phone.vue'
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 
+/** The form on which a user changes his profile. */
 export default editPage(data, {
   save: 'checked',
   question: ProvePhone,

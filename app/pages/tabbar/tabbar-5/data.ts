@@ -37,7 +37,7 @@ export default {
   ],
   /** Pixels that the profile's header is taller than the common one. */
   headHeight: 140,
-  /** Only the administrator sees entries whose names begin with "TS_". */
+  /** The menus of the profile and of the drawer in its form. Only the administrator sees entries with "TS_". */
   drawerData: {
     noapp: [
       companies,

@@ -38,7 +38,7 @@ export const invented = { sex: '0', birthday: '2019-05-10', city: '福建省泉�
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
-/** Fills the form from the account that the user has picked. What he has typed stays. */
+/** Fills the form from the account that the user picks, in place of one picked before. What he has typed stays. */
 export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   const before: Doc = fa.memory.bound ?? {}
   const columns = new Map(fa.tb_options!.columns.map((column) => [column.id, column]))

@@ -73,7 +73,7 @@ describe('friends as cards', () => {
     ['1', 0],
     ['4', 1],
     ['10', 1],
-  ])('the choice %s changes a followed friend in %i steps', async (value, times) => {
+  ])('the command %s for a friend whom the user follows sends %i changes to the server', async (value, times) => {
     da.friendList = [friend('a')]
     const { it } = await mount(MsgMaster)
     await it.radioChange(value, 0)

@@ -15,7 +15,7 @@ vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
 const closed = (_id: string) => [{ _id, username: 'del_13100000001', telphone: 'del_13100000001' }]
 
-test('a restored account whose answer was missedAnswerFor is recognised by the next search', async () => {
+test('a user who has missed the answer to his restoring reads at his next search that it has worked', async () => {
   const { data, methods } = retrieve as any
   const page = {
     ...data(),

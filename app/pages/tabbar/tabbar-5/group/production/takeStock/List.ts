@@ -5,8 +5,8 @@ import data from './data.ts'
 import { titles } from './goods.calc.ts'
 import { importGoods } from './goods.import.ts'
 
-/** After a larger import the list shows all articles, and not only the new ones. */
-const FEW = 100
+/** If an import brings no more new articles than this, the list then shows only them. */
+const SHOWN_ALONE = 100
 
 /** The goods catalogue for taking stock. */
 export default defineComponent({
@@ -16,7 +16,7 @@ export default defineComponent({
       const made = await importGoods(this.fa.tbname, rows)
       if (!made.length) return
       await this.master().pullDownRefresh()
-      if (made.length <= FEW) this.master().tbData = made
+      if (made.length <= SHOWN_ALONE) this.master().tbData = made
     },
   },
 })

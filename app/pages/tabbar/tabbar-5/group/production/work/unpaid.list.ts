@@ -4,6 +4,7 @@ import type { PageData, Tool } from '#app/common/data/com.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { confirmTool, ownRights } from '#app/common/page/rights.ts'
+import { endChecking } from '#app/components/cards/choosing.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { choicePage } from '#app/templates/choicePage.ts'
 import type { Choosing } from '#app/templates/choicePage.ts'
@@ -19,11 +20,10 @@ export const unpaidLines = () =>
     title,
     tools: (fa) => ({ ...confirmTool(), ...unpaidTool(fa) }),
     choose(command, fa) {
-      const { config } = fa
       if (command === UNPAID) return leaveUnpaid.call(this, fa)
       const rows = this.chosenRows()
       if (!rows || !mayAddPieceWork()) return
-      config.rightIcon = 'search'
+      endChecking(fa)
       da.tempData = rows
       this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
     },
@@ -38,12 +38,12 @@ const UNPAID = 'save_unpaid'
 const unpaidTool = ({ permission }: PageData): Record<string, Tool> =>
   permission.edit ? { [UNPAID]: { comm: UNPAID, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
 
-async function leaveUnpaid(this: Choosing, { config }: PageData) {
+async function leaveUnpaid(this: Choosing, fa: PageData) {
   const rows = this.chosenRows()
   if (!rows) return
   const content = `确定这${rows.length}项不计件吗？以后不再列为未结计件，需要时仍可在工单里添加。`
   if (!(await modal({ title: '提示', content, confirmText: '不计件' }))) return
-  config.rightIcon = 'search'
+  endChecking(fa)
   const matchObj = { _id: { $in: rows.map(({ _id }) => _id) }, gid: da.gid }
   const datar = { tbname: lines.tbname, M_action: 'XiuGai' as const, matchObj, contentObj: { noCalculate: 1 } }
   const reply = await waitFor(zuvData({ datar }), '正在更新...').catch(() => undefined)
@@ -70,13 +70,12 @@ async function staffTools(fa: PageData) {
 
 async function giveToWorker(this: Choosing, command: string, fa: PageData) {
   if (command === UNPAID) return leaveUnpaid.call(this, fa)
-  const { tool, config } = fa
-  const { _id, name } = tool[command] as Tool & { _id: string; name: string }
+  const { _id, name } = fa.tool[command] as Tool & { _id: string; name: string }
   if (!mayAddPieceWork()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
   const rows = this.chosenRows()
   if (!rows) return
-  config.rightIcon = 'search'
+  endChecking(fa)
   const record = pageData(work)
   await startLoading({}, record, HERE)
   const [first, ...others] = rows

@@ -24,8 +24,9 @@ export default linePage(data, {
 async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   const basis = await coming
   if (!basis) return
-  const isWhole = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
-  const { minimum, lead } = isWhole ? basis : proRata(line, basis)
+  // the user has set the days back to those of the pay run: its sums count again
+  const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
+  const { minimum, lead } = isAsInRun ? basis : proRata(line, basis)
   Object.assign(line, { minimum, lead })
   line.amount = payable(line)
 }

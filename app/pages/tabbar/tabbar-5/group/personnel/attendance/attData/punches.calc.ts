@@ -28,7 +28,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     if (!times.length || !(row.jobNum || name)) continue
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
-    // some machines number the workers themselves: this number may then be that of a colleague
+    // some machines number the workers themselves: a row may have the name of one and the number of another
     if (!person?.jobNum || (name !== person.name && byName.has(name))) {
       strangers.add(`${row.jobNum ?? ''}${name}`)
       continue

@@ -16,7 +16,7 @@ const shown = (sheet: unknown[][]) =>
 
 test.each<[string, unknown[][], string[]]>([
   [
-    'below what the sheet is called, each punch once',
+    'below the title of the sheet, each once',
     [
       ['考勤记录表'],
       ['部门', '姓名', '考勤号码', '日期时间', '机器号'],
@@ -26,7 +26,7 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 07:58:12'],
   ],
   [
-    'as moments of a spreadsheet',
+    'from cells that hold a date with its time',
     [
       ['工号', '日期时间'],
       ['21', new Date(Date.UTC(2026, 11, 3, 7, 58))],
@@ -34,7 +34,7 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 07:58:00'],
   ],
   [
-    'with half the clock',
+    'with 上午 and 下午',
     [
       ['工号', '打卡时间'],
       ['021', '2026年12月3日 下午 5:05'],
@@ -43,7 +43,7 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 17:05:00', '0021 3 00:01:00'],
   ],
   [
-    'with the day by itself, and several times in a cell',
+    'with the day in its own column, and several times in a cell',
     [
       ['工号', '日期', '时间'],
       ['22', DAY, '07:58 12:01\n13:30'],
@@ -53,7 +53,7 @@ test.each<[string, unknown[][], string[]]>([
     ['022 3 07:58:00', '022 3 12:01:00', '022 3 13:30:00', '022 4 18:00:00'],
   ],
   [
-    'a row for each night, with the hours of the shift',
+    'of night shifts, with the end on the next day',
     [
       ['考勤号码', '日期', '上班时间', '下班时间', '签到时间', '签退时间'],
       ['21', '2026-12-03', '22:00', '06:00', '21:58', '06:03'],
@@ -61,7 +61,7 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 21:58:00', '0021 4 06:03:00'],
   ],
   [
-    'of another sheet',
+    'not from a list of goods',
     [
       ['名称', '尺寸'],
       ['白卡', '787*1092'],
