@@ -21,7 +21,7 @@ const tokens: Record<string, [separator: string, write: (parts: Parts) => string
   ss: [':', ({ second }) => two(second)],
 }
 
-/** Writes the present time if none is given. Separators come from `tokens`, not from the pattern. */
+/** Columns can name it as a check. Without a time it writes the present one, with the separators of `tokens`. */
 export function formatDate(time?: unknown, pattern?: string): CheckResult<string> {
   const isMissing = time === undefined || time === null || time === ''
   const parts = chinaParts(isMissing ? now() : timeOf(time))

@@ -1,4 +1,4 @@
-/** Help texts of a table, which all its users can edit: so a phone sends only what its user has changed. */
+/** Help texts for the pages of a table. All its users can edit them, so a phone sends only what has changed. */
 
 export interface HelpLine {
   text: string
@@ -15,11 +15,11 @@ export interface HelpChange extends Partial<HelpLine> {
 
 const line = (text: string): HelpLine => ({ text, show: true, disabled: false })
 
-export const defaultHelp = (kind: string): HelpLine[] => [
+export const defaultHelp = (kindOfPage: string): HelpLine[] => [
   line('长按顶部标题栏显示当前页帮助信息。'),
   line('点击顶部左1图标返回,左2图标返回主页,左3图标显示操作菜单,长按右1图标切换配置或搜索。'),
   line('点击漏斗进入高级筛选。'),
-  ...(kind === 'List' ? [line('....')] : []),
+  ...(kindOfPage === 'List' ? [line('....')] : []),
 ]
 
 export function changesIn(loaded: HelpLine[], saved: (HelpLine & { was?: string })[]): HelpChange[] {

@@ -1,2 +1,2 @@
-/** Where the built app has the licences of the packages in it. */
+/** The page with the licences of the packages in the built app. The user agreement links it. */
 export const LICENCES = '/licences.html'

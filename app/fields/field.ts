@@ -31,7 +31,6 @@ export interface FieldType {
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   /** False: the search form has no such field. */
   search: Component | false
-  /** Makes the filter from what the user has entered there. */
   condition: Condition
 }
 

@@ -37,7 +37,6 @@ export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
 /** A number in a column of texts. */
 export const figure = { inputmode: 'decimal', placeholder: '数字' } as const
-/** For a time of the day or a duration. */
 export const hours = { placeholder: '如 8:30' } as const
 export const birthday = { yearsBack: 30 } as const
 export const noPrint = { isPrint: false } as const
@@ -117,7 +116,6 @@ export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, numb
 export const choices = (stored: Record<string, string | number>) =>
   Object.entries(stored).map(([name, _id]) => ({ name, _id }))
 
-/** A sub-field of an `array` column: label, key, and hint. */
 export const field = (cnName: string, name: string, placeholder: string, more: Partial<ColumnItem> = {}) => ({
   cnName,
   name,

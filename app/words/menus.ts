@@ -39,7 +39,6 @@ export const companyMenu = (mark = ''): Menus => ({
 
 const notSetUp = (cnName: string) => menuEntry(cnName, '/pages/tabbar/tabbar-5/tabbar-5')
 
-/** For pages without a menu. */
 export const placeholderMenu = (): Menus => ({ noapp: [notSetUp('待配置H5')], app: [notSetUp('待配置APP')] })
 
 const listed = (type: string, cnName: string, directory: string, picture: string, count = 0): MenuEntry => ({

@@ -8,7 +8,6 @@ import type { RouteEntry } from '../route/build.ts'
 import { com } from './com.ts'
 import { popupCN } from './popupCN.ts'
 
-/** A message that the server has not confirmed. */
 export interface Unsent {
   receiver: string
   item: LogItem
