@@ -23,7 +23,7 @@ const HEAD = 10
 
 /** Reads the first sheet of a file that the user imports: a spreadsheet, or a web page as this app exports it. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
-  // a file in the cloud may not have reached the phone
+  // a file from a cloud drive may not be on the phone yet
   const beginning = await file.slice(0, 100).text().catch(unreadable)
   if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
@@ -42,7 +42,7 @@ function refuse(reason: string): never {
 
 const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 
-/** The headings are the first row that names several fields. Rows above it come out empty: so all places stay right. */
+/** The headings are the first row that names several fields. Rows above come out empty: so row numbers stay right. */
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
   const heads = data.slice(0, HEAD).map((row) => fieldsIn(row, titles))
   const at = Math.max(

@@ -87,7 +87,7 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
   return cells
 }
 
-/** The same lists as sets, which find a value among thousands at once. */
+/** The choices of each column also as a set, which finds a value among thousands at once. */
 const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
 /** Lets the user choose a value again that the column has already. */
@@ -151,6 +151,7 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
+  // the app repeats this request if it gets lost: by the keys of the records the server stores them only once
   const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' }, true)
   return reply.data?.ids ?? []
 }

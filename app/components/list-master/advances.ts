@@ -6,7 +6,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 
 interface Advances {
   words: string
-  /** Stored with the settlement: the advances that the user was told of before it. */
+  /** Sent with the settlement: the advances that the user was told of. The server tells him of any others. */
   seen: Doc
 }
 

@@ -76,7 +76,7 @@ test('a record that moves up while its page is loading is shown once', async () 
 test.each<[string, number, typeof fillUp, string[]]>([
   ['others move up', 1, fillUp, ['r10', 'r11', 'r12']],
   ['the page before is shown', 2, fillUp, rows(10).map(({ _id }) => _id)],
-  ['and by pulling down', 2, pullDownRefresh, rows(10).map(({ _id }) => _id)],
+  ['the page before is shown after a pull-down', 2, pullDownRefresh, rows(10).map(({ _id }) => _id)],
 ])('when all shown rows are deleted, the list shows others: %s', async (_, page, goOn, left) => {
   const stored = rows(13)
   const list = await open(stored)

@@ -39,6 +39,7 @@ interface Mode {
   keepsTicks?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
+  /** The add button opens the form with this option in the address, usually `id`. */
   addOption?: string
   /** The rows are open debts or jobs: sums count what is left of this field. */
   due?: Due
@@ -133,7 +134,7 @@ async function sharedRows(list: List, _id: string): Promise<Query | void> {
   list.fa.showsSums = true
 }
 
-/** Users who are not his friends yet, or companies, if the user has chosen to search for these. */
+/** For a user who looks for new friends: people who are not his friends yet, or companies if he has chosen these. */
 async function strangers({ fa }: List): Promise<Query> {
   const friends = await rowsOf({ tbname: 'T_friend', matchObj: { uid: da.uid }, projectObj: { nickname_fid: 1 } })
   da.ninIdArr = [...friends.map((friend) => friend.nickname_fid).filter(Boolean), da.uid]

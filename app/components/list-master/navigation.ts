@@ -47,7 +47,7 @@ export function addUrl(list: List, option = 'id') {
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
-/** Opens a module from its tile. A user without a company sees the example, unless a company has just taken him on. */
+/** Opens a module from its tile. If a company has just taken the user on, the workbench loads its tiles first. */
 export async function toUrl({ fa, $href }: List, url: string) {
   if (!da.groups.length) {
     await reloadCompanies(true).catch(() => {})

@@ -26,12 +26,12 @@ test.each([
     ['操作', 'list.png', '2条 12.31元'],
   ],
   [
-    'the one thing that a page makes of them',
+    'the main tool of the page',
     at('finance/inMoney', owed, { ...choosing, tool: confirmTool() }),
     ['确定', 'save', '2条 12.31元'],
   ],
   [
-    'the goods that were counted out',
+    'the goods for which the user has entered a quantity',
     at('production/product', [{ selectQuantity: 3 }, { selectQuantity: 2 }, {}]),
     ['确定', 'affirm.png', '2种 共5'],
   ],

@@ -56,8 +56,8 @@ test.each([
 })
 
 test.each([
-  ['people by what they are called', accounts, 'uni-id-users', { nickname: has('林一') }],
-  ['what is still to be paid by its own number', receipts, 'T_outProduct', { supplier: has('林一') }],
+  ['people by their nicknames', accounts, 'uni-id-users', { nickname: has('林一') }],
+  ['unpaid deliveries by their own numbers', receipts, 'T_outProduct', { supplier: has('林一') }],
 ])('a list finds %s', (_, table, tbname, filter) => {
   const fa = { ...pageData(table), quote: pageData(deliveries) }
   const own: ZuvEvt = { datar: { tbname, M_action: 'ChaXun' } }
@@ -88,13 +88,13 @@ const twoWords = { $and: [{ $or: [{ name: has('a'), size: has('9') }, { name: ha
 const number = { $and: [{ $or: [{ name: has('a12') }, { number: has('a12') }] }] }
 
 test.each([
-  ['words typed after the form asked', { name: has('a') }, { name: has('b') }, { name: has('a') }],
-  ['a form that asked after the words', { name: has('a') }, { name: has('b') }, { name: has('b') }, {}],
-  ['words that were deleted', { name: has('') }, { name: has('b') }, { name: has('b') }],
-  ['both, in fields of their own', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, {}],
-  ['two words typed after the form asked', twoWords, { name: has('b') }, twoWords],
-  ['a form that asked after two words', twoWords, { name: has('b') }, { name: has('b') }, {}],
-  ['a number that may stand elsewhere, and the form', number, { name: has('b') }, { name: has('b'), ...number }],
+  ['the words', { name: has('a') }, { name: has('b') }, { name: has('a') }],
+  ['the form', { name: has('a') }, { name: has('b') }, { name: has('b') }, {}],
+  ['the form, after the words were deleted', { name: has('') }, { name: has('b') }, { name: has('b') }],
+  ['both, in different fields', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, {}],
+  ['two words', twoWords, { name: has('b') }, twoWords],
+  ['the form, after two words', twoWords, { name: has('b') }, { name: has('b') }, {}],
+  ['both, if the word may also be the number of a record', number, { name: has('b') }, { name: has('b'), ...number }],
 ])(
   'when typed words and the filter form ask for the same field, the newer one counts: %s',
   (_, words, searchFilter, matchObj, before = searchFilter as object) => {

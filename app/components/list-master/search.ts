@@ -78,7 +78,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
 
 const asksNothing = (condition: any) => condition?.$regex === '' // such a pattern fits every text
 
-/** The fields about which a filter asks; of several alternatives (`$or`) those about which each of them asks. */
+/** The fields that a filter names; of alternatives (`$or`) only the fields that all of them name. */
 const fieldsIn = (filter: Filter): string[] =>
   Object.entries(filter).flatMap(([id, one]) => {
     if (id === '$and') return (one as Filter[]).flatMap(fieldsIn)

@@ -88,7 +88,6 @@ export function checkChange({ fa, tbData }: List, ticked: string[], index: numbe
   for (const { permission } of rows) for (const right of RIGHTS) permission[right] = look && ticked.includes(right)
 }
 
-/** The user has changed the quantity on a card. */
 export async function numChange(list: List, row: Doc, quantity: number) {
   if (quantity >= list.maxNum) {
     row.selectQuantity = 0

@@ -112,7 +112,7 @@ test('partners are settled from the last to the first; a refused one stays, and 
   expect(said.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
 })
 
-test('the question names the advances since the last settlement, and the new one stores that the user knows of them', async () => {
+test('the question names the advances since the last settlement, and the server is told that it did', async () => {
   books = of('甲', 3265)
   const received = (_id: string, type: string, dueAmount: number, day: number): Doc => {
     const register_date = chinaTime(2026, 3, day)
@@ -166,7 +166,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
     '甲 本次10单 55元（未结共12单 78元）',
   ],
   [
-    'more than was on the list',
+    'a total that has changed since the list was loaded',
     of('甲', 130, 17),
     totalOf('甲', 157),
     {},
@@ -175,7 +175,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
     '甲 147元（列表上是157元）',
   ],
   [
-    'many that were others',
+    'many deliveries, with a changed total',
     of('甲', ...twelve),
     totalOf('甲', 77),
     {},

@@ -94,7 +94,7 @@ const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
-/** Settles open items of one partner. Then the list loads anew, also after a refusal: it was out of date. */
+/** Settles the items that the user has confirmed. Then the list loads anew, also after a refusal: it was out of date. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
   const made = unansweredBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }

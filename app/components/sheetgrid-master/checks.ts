@@ -24,6 +24,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
+  // at the save only the later of two rows with the same value is refused
   const values = (x: number) =>
     (y1 === y2 ? data : data.slice(0, y1 + 1))
       .map((one) => one[x])

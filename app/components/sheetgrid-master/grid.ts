@@ -177,7 +177,7 @@ export class Grid {
     this.applySearch()
   }
 
-  append(column: Column, valueOf: (row: Cells) => unknown) {
+  addColumn(column: Column, valueOf: (row: Cells) => unknown) {
     const x = this.options.columns.push(column) - 1
     for (const row of this.options.data) row[x] = valueOf(row)
     this.widths.addColumns()

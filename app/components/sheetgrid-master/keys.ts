@@ -2,7 +2,7 @@
 import { asksForMenu } from '#app/kit/press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
-import { save } from './menu.ts'
+import { saveAsFile } from './menu.ts'
 import { firstCell, goTo, select } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
@@ -46,7 +46,7 @@ function onAltKey(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
 
 const shortcuts: Record<string, (sheet: Sheet) => void> = {
   a: (sheet) => select(sheet, { x: -1, y: -1 }),
-  s: save,
+  s: saveAsFile,
   y: (sheet) => undoOrRedo(sheet, false),
   z: (sheet) => undoOrRedo(sheet, true),
   Z: (sheet) => undoOrRedo(sheet, false),

@@ -80,6 +80,7 @@ export class Lines {
     if (rows) for (const row of rows) this.changed.add(row)
     else {
       this.hasChanged = true
+      // at once, so that the sheet can scroll to a new row
       this.body.style.height = `${this.height}px`
       this.emptyNote.hidden = this.height > 0
       this.emptyNote.textContent = this.placeholder()
@@ -96,7 +97,6 @@ export class Lines {
     this.nextFrame = 0
   }
 
-  /** Draws the rows that have come into sight, and removes the others. */
   draw() {
     const { scrollTop, clientHeight } = this.holder
     const height = GROUP * ROW

@@ -39,7 +39,7 @@ const rowEntries: Entry[] = [
 const everywhere: Entry[] = [
   ['copy', (sheet) => (sheet.block ? copy(sheet) : toast(textsFor(sheet.fa).noCellsSelected))],
   ['paste', async (sheet) => paste(sheet, await pasteText())],
-  ['saveAs', save],
+  ['saveAs', saveAsFile],
   ['about', () => modal({ content: `${manifest.name}: ${manifest.description}`, showCancel: false })],
 ]
 
@@ -54,7 +54,7 @@ function removeSelected(sheet: Sheet) {
 }
 
 /** A CSV file without titles. By the mark at its beginning other programs know that it is UTF-8. */
-export async function save(sheet: Sheet) {
+export async function saveAsFile(sheet: Sheet) {
   const rest = await fetchMissing(sheet)
   if (!rest) return
   const [, ...rows] = tableOf(sheet.grid!.options, rest)

@@ -27,7 +27,7 @@ class Stopped extends Error {}
 export async function UpdateAll(sheet: Sheet) {
   const changed = sheet.grid!.options.data.filter(isChanged)
   const refused: Refused = []
-  sheet.isUnanswered = false
+  sheet.isSaveUnanswered = false
   const goesOn = await waitFor((say) => saveAll(sheet, changed, refused, say))
   if (changed.length > refused.length) {
     clearHistory(sheet)
@@ -85,7 +85,6 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
 const groups = <One>(all: One[], size: number) =>
   Array.from({ length: Math.ceil(all.length / size) }, (_, at) => all.slice(at * size, (at + 1) * size))
 
-/** Resolves why the row can't be saved, or an empty text. */
 async function reasonToRefuse(sheet: Sheet, row: Cells): Promise<string> {
   const { grid } = sheet
   const { columns, data } = grid!.options
@@ -103,7 +102,7 @@ function stop(error: unknown): never {
 }
 
 function stopUnanswered(sheet: Sheet, error: unknown): never {
-  sheet.isUnanswered = true
+  sheet.isSaveUnanswered = true
   return stop(error)
 }
 

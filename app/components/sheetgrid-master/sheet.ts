@@ -88,7 +88,7 @@ export const emptySheet = () => ({
   isPasteLost: false,
 
   saveDate: now(),
-  isUnanswered: false,
+  isSaveUnanswered: false,
   errmsgTest: '', // the rows that were not saved, each with the reason
   type: 'bottom' as const, // the edge of the screen from which the list of columns opens
 })
@@ -168,7 +168,7 @@ export function writeReference(
     if (isEmpty(id) && isEmpty(before(row))) return
     const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
     const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
-    sheet.grid!.append({ ...reference, ...flags }, before)
+    sheet.grid!.addColumn({ ...reference, ...flags }, before)
     for (const one of sheet.grid!.options.data) stored.get(one)?.cells.push(before(one))
     sheet.fa.headArr = heads(columns)
   }

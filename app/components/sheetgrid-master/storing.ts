@@ -22,10 +22,10 @@ const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 /** Resolves the id of the record, false when the user is not signed in, an empty text when the record is gone. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = stored.get(row)!.record
-  const keep = markStoredLater(sheet, row)
+  const markStored = markStoredLater(sheet, row)
   const answer = await sendChanges(sheet, row, _id)
   if (!answer) return answer
-  keep(answer)
+  markStored(answer)
   return _id
 }
 
@@ -55,7 +55,7 @@ async function sendFields(sheet: Sheet, _id: string, content: Doc): Promise<Doc 
 
 /** Stores all these new rows or none. Resolves false when the user is not signed in. */
 export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
-  const keeps = rows.map((row) => markStoredLater(sheet, row))
+  const markStored = rows.map((row) => markStoredLater(sheet, row))
   const records = rows.map((row) => {
     const { _id: _none, ...content } = recordOf(sheet, row)
     const { key, sent } = sentBefore.get(row) ?? { key: newKey(), sent: [] }
@@ -67,7 +67,7 @@ export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   if (!ids) return false
   for (const [at, _id] of ids.entries()) {
     await storeCorrections(sheet, rows[at]!, _id)
-    keeps[at]!({ _id })
+    markStored[at]!({ _id })
   }
   return true
 }

@@ -75,7 +75,6 @@ function showRefusal(sheet: Sheet, row: Cells, work: Promise<string>) {
   void work.then((reason) => (reason ? toast(`${reason} 请重新输入！`) : sheet.grid!.fit([row])))
 }
 
-/** Resolves why the value was put back, or an empty text. */
 export async function setCell(sheet: Sheet, row: Cells, x: number, value: unknown, step: Step, selectId = '') {
   const old = row[x]
   if (old === value && !selectId) return ''
@@ -108,9 +107,10 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
     if (typeof value === 'string' || typeof value === 'number') changeCell(sheet, row, x, value, saved?._id ?? '')
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
+  // the form of an article stays open after a save, and tells by this event what was saved
   const onMessage = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
   const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, onMessage))
-  // after a save the form answers with an event, which is an array, otherwise with its record
+  // if the user has not saved there, the answer is only a record
   if (Array.isArray(answer)) take(answer)
 }
 
