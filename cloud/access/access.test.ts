@@ -52,7 +52,7 @@ const readByAll = [
   'T_native',
 ]
 
-describe('a user of another company', () => {
+describe('a stranger sees and changes no record of another company', () => {
   test.each(open)('%s', async (tbname) => {
     const mine = { uid: boss.uid, gid: firm, sid: '', telphone: '1', name_fid: boss.uid, sendUsid: boss.uid }
     const [_id] = (await insert(world.db, tbname, [{ ...mine, receiptUsid: boss.uid, tbname: 'T_x', a: 1 }])).ids as [
@@ -86,7 +86,7 @@ describe('a user of another company', () => {
     expect(await world.stored(tbname, 'chosen')).toBeUndefined()
   })
 
-  test('finds no foreign record to change, and adds none', async () => {
+  test('and adds none there, also when his request names the company', async () => {
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })
     const change = { contentObj: { structureName: '别人' } }
     expect(await stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).toEqual({ updated: 0 })
@@ -99,7 +99,7 @@ describe('a user of another company', () => {
     expect((await stranger.ask('T_structure', 'ChaXun', { matchObj: { gid: firm } })).data).toEqual([])
   })
 
-  test('sees nothing through a join, not even through a record of his own that points there', async () => {
+  test('and sees none through a join, not even from a record of his own that names it', async () => {
     const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '秘方' } })
     await stranger.ask('T_outDetail', 'TianJia', { contentObj: { gid: other, productId: goods } })
     const lookupObj = { from: 'T_Product', localField: 'productId', foreignField: '_id', as: 'quote' }
@@ -130,7 +130,7 @@ test('a user who may not write learns nothing by trying', async () => {
   }
 })
 
-describe('a position gives', () => {
+describe('rights by a position:', () => {
   const all = { look: true, add: true, edit: true, del: true }
 
   test.each([
@@ -149,7 +149,7 @@ describe('a position gives', () => {
     // receipts and payments keep their lines in one table
     ['T_inMoneyDetail', { T_inMoney: all }, '查'],
     ['T_inMoneyDetail', { T_inMoney: all, T_outMoney: all }, '查增改删'],
-  ])('%s with %j: %s', async (tbname, rights, expected) => {
+  ])('on %s a position with %j gives the rights “%s”', async (tbname, rights, expected) => {
     const who = await world.person(`${tbname}${Math.random()}`)
     await world.employ(boss, firm, who, rights)
     const { id } = await boss.ask(tbname, 'TianJia', { contentObj: { gid: firm } })
@@ -166,7 +166,7 @@ describe('a position gives', () => {
     expect(looks + adds + edits + removes).toBe(expected)
   })
 
-  test('the lines of the records that it opens, also where others share their table', async () => {
+  test('a cashier who may see receipts sees their lines, and not those of payments in the same table', async () => {
     const who = await world.person('cashier')
     await world.employ(boss, firm, who, { T_inMoney: all, T_outMoney: { look: false } })
     const add = async (by: Person, tbname: string, record: object) =>
@@ -189,7 +189,7 @@ describe('a position gives', () => {
     ['names it', { T_salary: {} }, 2],
     ['names others', { T_structure: all }, 0],
     ['has no rights yet', {}, 0],
-  ])('of a closed table what it names: one that %s', async (name, rights, expected) => {
+  ])('a worker sees pay runs only if his position names them: one that %s', async (name, rights, expected) => {
     const who = await world.person(`paid ${name}`)
     await world.employ(boss, firm, who, rights)
     // the pay run is his own, from when he had another position
@@ -202,7 +202,7 @@ describe('a position gives', () => {
     expect(await rowsOf(who, 'T_structure', { gid: firm })).not.toEqual([])
   })
 
-  test('no longer what is taken from it, from that moment on', async () => {
+  test('a right that is taken from a position is gone at once', async () => {
     const who = await world.person('demoted')
     const staff = await world.employ(boss, firm, who, { T_structure: all })
     const add = () => who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })
@@ -212,7 +212,7 @@ describe('a position gives', () => {
     await expect(add()).rejects.toThrow('403')
   })
 
-  test('nothing once its holder has left, and rights change at once', async () => {
+  test('a worker who has left sees nothing but his own staff record', async () => {
     const who = await world.person('leaving')
     const staff = await world.employ(boss, firm, who, { T_structure: all })
     expect(await rowsOf(who, 'T_structure', { gid: firm })).not.toEqual([])
@@ -227,7 +227,7 @@ describe('a position gives', () => {
     ['without a company', { gid: () => '' }],
     ['of a worker on leave', { state: '2' }],
     ['that names several people', { name_fid: (uid: string) => [uid] }],
-  ])('nothing by a staff record %s', async (name, forged: Record<string, any>) => {
+  ])('a user gets no rights by a staff record %s', async (name, forged: Record<string, any>) => {
     const who = await world.person(`forged ${name}`)
     const record = { gid: firm, name_fid: who.uid, state: '1' }
     const fields = Object.entries(record).map(([field, value]) => {
@@ -239,7 +239,7 @@ describe('a position gives', () => {
     expect(await rowsOf(who, 'T_structure', { gid: '' })).toEqual([])
   })
 
-  test('nothing where it belongs to another company, which anybody can found', async () => {
+  test('a position of another company gives a worker no rights in this one', async () => {
     const all = { look: true, add: true, edit: true, del: true }
     const who = await world.person('climber')
     const permission = [{ tbname: 'T_structure', permission: all }]
@@ -248,7 +248,7 @@ describe('a position gives', () => {
     await expect(who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
   })
 
-  test('nothing in another company, and takes nothing away there, whatever a founder writes into his own', async () => {
+  test('a stranger who enters the founder as his worker takes no rights from him', async () => {
     const permission = [null, 'x', { tbname: 'T_structure', permission: null }]
     const { id } = await stranger.ask('T_position', 'TianJia', { contentObj: { gid: other, permission } })
     const contentObj = { gid: other, name_fid: boss.uid, state: '1', position_fid: id }
@@ -261,7 +261,7 @@ describe('a position gives', () => {
     ).rejects.toThrow('403')
   })
 
-  test('nothing any more in any server process, when one of them takes it away', async () => {
+  test('a worker who is dismissed by one server process sees nothing through another one', async () => {
     const second = await createServer(world.db, world.settings)
     const who = await world.person('elsewhere')
     const staff = await world.employ(boss, firm, who)
@@ -276,7 +276,7 @@ describe('a position gives', () => {
     await second.close()
   })
 
-  test('a look at what its holder has entered himself, where it gives no other', async () => {
+  test('a worker who may add customers, but not look at them, sees those that he has entered', async () => {
     const who = await world.person('blind')
     await world.employ(boss, firm, who, { T_groupBook: { look: false, add: true } })
     const { id } = await who.ask('T_groupBook', 'TianJia', { contentObj: { gid: firm, nickname: '我的客户' } })
@@ -284,7 +284,7 @@ describe('a position gives', () => {
     expect(await rowsOf(who, 'T_groupBook', { gid: firm })).toEqual([id])
   })
 
-  test('a look at its holder’s own position, pay and shifts, though the tables are closed to him', async () => {
+  test('a worker sees his own position, pay and shifts, though he may not look at these tables', async () => {
     const who = await world.person('curious')
     const closed = { look: false }
     const tables = ['T_staff', 'T_position', 'T_wage', 'T_otherWage', 'T_attClass']
@@ -357,7 +357,7 @@ describe('a user who writes another company’s ids into his own records reads n
   })
 })
 
-test('a user who may add vouchers, but not edit them, writes over none by its keys', async () => {
+test('a user who may add vouchers, but not edit them, can’t overwrite one by sending its keys', async () => {
   const who = await world.person('adds')
   await world.employ(boss, firm, who, { T_outProduct: { add: true } })
   const save = async (by: Person, saveKey: string, record: object) =>
@@ -428,7 +428,7 @@ describe('the fields that every record has', () => {
     expect(await world.stored('T_Product', id!)).not.toHaveProperty('used')
   })
 
-  test('a user can mark his own record as deleted, and give it to no other user', async () => {
+  test('a user can mark his own record as deleted, and can’t give it to another user', async () => {
     const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: { nickname: '旧友' } })
     const matchObj = { _id: id, uid: boss.uid }
     await boss.ask('T_friend', 'XiuGai', { matchObj, contentObj: { uid: `del_${clerk.uid}` } })
@@ -473,7 +473,7 @@ describe('the fields that every record has', () => {
   })
 })
 
-describe('accounts', () => {
+describe('accounts:', () => {
   test('a user can’t read passwords and tokens, guess them or sort by them, not even his own', async () => {
     const lookup = { from: 'uni-id-users', localField: 'name_fid', foreignField: '_id', as: 'user' }
     const hash = (await world.stored('uni-id-users', boss.uid))!.token[0].hash
@@ -499,7 +499,7 @@ describe('accounts', () => {
     expect(data![0]!.user).toEqual([])
   })
 
-  test('show others a card, and their owner everything else', async () => {
+  test('a user sees all of his own account, and others see a card', async () => {
     const contentObj = { remark: '私事', vipCode: '5', username: 'x', password: 'x', signature: '你好' }
     await boss.ask('uni-id-users', 'XiuGai', { matchObj: { _id: boss.uid, uid: { $ne: 1 } }, contentObj })
     const matchObj = { _id: boss.uid, uid: { $ne: 1 } }
@@ -515,13 +515,13 @@ describe('accounts', () => {
   test.each([
     ['uni-id-users', () => boss.uid],
     ['T_group', () => firm],
-  ])('%s: a user cannot make his own record a burden to those who load its card', async (tbname, _id) => {
+  ])('%s: a user can’t make his record so long that others load it slowly', async (tbname, _id) => {
     const change = (contentObj: object) => boss.ask(tbname, 'XiuGai', { matchObj: { _id: _id() }, contentObj })
     await expect(change({ nickname: '长'.repeat(60_000) })).rejects.toThrow('413')
     await expect(change({ $push: { files: 'x' } })).rejects.toThrow('413')
   })
 
-  describe('show of each other', () => {
+  describe('phone numbers and names:', () => {
     const [open, gone] = ['13200000001', '13200000002']
     const numbers = (telphone: string) => ({ username: telphone, telphone })
     let trial: Person['ask']
@@ -545,59 +545,79 @@ describe('accounts', () => {
     const trialCard = { _id: '开', uid: '开', nickname: '开', my_invite_code: 'ABC234' }
 
     test.each<[string, () => Person['ask'], Record<string, unknown>, unknown[]]>([
-      ['a visitor no list', () => world.visitor, {}, []],
-      ['a visitor no list by part of a number', () => world.visitor, { telphone: { $regex: '13' } }, []],
-      ['a visitor whose number it is', () => world.visitor, { telphone: open }, found('开', open)],
+      ['a visitor gets no list', () => world.visitor, {}, []],
+      ['a visitor finds nobody by part of a number', () => world.visitor, { telphone: { $regex: '13' } }, []],
+      ['a visitor finds the account of a number', () => world.visitor, { telphone: open }, found('开', open)],
       [
-        'a visitor that an invite code exists',
+        'a visitor reads that an invite code exists',
         () => world.visitor,
         { my_invite_code: 'ABC234' },
         [{ my_invite_code: 'ABC234' }],
       ],
-      ['a visitor not whose code it is', () => world.visitor, { my_invite_code: 'ABC234', _id: '开' }, []],
-      ['a visitor not which number a code has', () => world.visitor, { my_invite_code: 'ABC234', telphone: open }, []],
+      ['a visitor does not read whose code it is', () => world.visitor, { my_invite_code: 'ABC234', _id: '开' }, []],
       [
-        'a visitor the closed account of his number',
+        'a visitor does not read which number has the code',
+        () => world.visitor,
+        { my_invite_code: 'ABC234', telphone: open },
+        [],
+      ],
+      [
+        'a visitor finds the closed account of his number',
         () => world.visitor,
         { telphone: `del_${gone}` },
         found('关', `del_${gone}`),
       ],
       [
-        'a user the closed account of his number',
+        'a user finds the closed account of his number',
         () => stranger.ask,
         { telphone: `del_${gone}` },
         found('关', `del_${gone}`),
       ],
-      ['a user an open account, with a part of its number', () => stranger.ask, { nickname: '开' }, [part]],
-      ['a user nothing by another part of a number', () => stranger.ask, { telphone: { $regex: '20000000' } }, []],
-      ['a user who has typed a number all of it', () => stranger.ask, { telphone: { $regex: open } }, [whole]],
-      ['a user by any field that may hold a number', () => stranger.ask, { username: open }, [whole]],
+      ['a user finds an account by name, with a part of its number', () => stranger.ask, { nickname: '开' }, [part]],
       [
-        'a user the one that he has typed, and not others beside it',
+        'a user finds nobody by the hidden part of a number',
+        () => stranger.ask,
+        { telphone: { $regex: '20000000' } },
+        [],
+      ],
+      ['a user who has typed a whole number reads it', () => stranger.ask, { telphone: { $regex: open } }, [whole]],
+      ['a user finds a number in any field that may hold it', () => stranger.ask, { username: open }, [whole]],
+      [
+        'a user who asks for two numbers at once finds neither',
         () => stranger.ask,
         { $or: [{ telphone: gone }, { telphone: open }] },
         [],
       ],
-      ['a user no closed one in a search', () => stranger.ask, { nickname: '关' }, []],
-      ['a user no closed one by part of a number', () => stranger.ask, { telphone: { $regex: gone } }, []],
-      ['a user a closed one by its id', () => stranger.ask, { _id: '关', uid: { $ne: 1 } }, [card('关')]],
-      ['a user not the number of a closed one', () => stranger.ask, { _id: '关', telphone: { $regex: gone } }, []],
-      ['the trial account name, picture and code', () => trial, { _id: '开' }, [trialCard]],
-      ['the trial account nothing by birthday', () => trial, { birthday: '1990-01-01' }, []],
-      ['the trial account nothing by part of a number', () => trial, { telphone: { $regex: '13' } }, []],
+      ['a user finds no closed account by its name', () => stranger.ask, { nickname: '关' }, []],
+      ['a user finds no closed account by its number', () => stranger.ask, { telphone: { $regex: gone } }, []],
+      [
+        'a user finds a closed account by its id, without its number',
+        () => stranger.ask,
+        { _id: '关', uid: { $ne: 1 } },
+        [card('关')],
+      ],
+      [
+        'a user can’t guess the number of a closed account',
+        () => stranger.ask,
+        { _id: '关', telphone: { $regex: gone } },
+        [],
+      ],
+      ['the trial account reads name, picture and code', () => trial, { _id: '开' }, [trialCard]],
+      ['the trial account finds nobody by birthday', () => trial, { birthday: '1990-01-01' }, []],
+      ['the trial account finds nobody by part of a number', () => trial, { telphone: { $regex: '13' } }, []],
     ])('%s', async (_name, who, matchObj, expected) => {
       const { data } = await who()('uni-id-users', 'ChaXun', { matchObj })
       expect(data).toEqual(expected)
     })
 
-    test('who is named in a record, also once his account is closed, but not his number', async () => {
+    test('a user reads the name of a friend whose account is closed, and not his number', async () => {
       const lookupObj = { from: 'uni-id-users', localField: 'nickname_fid', foreignField: '_id', as: 'user' }
       const { data } = await stranger.ask('T_friend', 'ChaXun', { matchObj: { _id: 'friend' }, lookupObj })
       expect(data![0]!.user).toMatchObject([{ _id: '关', nickname: '关' }])
       expect(JSON.stringify(data![0]!.user)).not.toContain(gone)
     })
 
-    test('all of a number once its owner follows the user, also where it was noted in part', async () => {
+    test('a user reads the whole number of a person who follows him, also where he had noted a part', async () => {
       const [friend, { ask, uid }] = [await world.person('新友'), await world.person('旧友')]
       const telphone = '13200000003'
       await update(world.db, 'uni-id-users', { _id: friend.uid }, { telphone })
@@ -621,7 +641,7 @@ describe('accounts', () => {
       expect(await read()).toEqual([undefined, '132****0003'])
     })
 
-    test('a list of friends, also with one who has no account and a part of a number', async () => {
+    test('a user reads his list of friends, also with one who has no account', async () => {
       const { ask } = await world.person('手写')
       const telphone = '132****0004'
       await ask('T_friend', 'TianJia', { contentObj: { nickname: '手写的', telphone } })
@@ -629,7 +649,7 @@ describe('accounts', () => {
       expect((await ask('T_friend', 'ChaXun', { projectObj: { telphone: 1 } })).data).toMatchObject([{ telphone }])
     })
 
-    test('no number to a user who knows a part of it and tries out the rest', async () => {
+    test('a user who tries out the hidden digits of a number has to wait', async () => {
       const { ask, token } = await world.person('guesser')
       const guess = (at: number) => ({ _id: '开', telphone: `132${String(at).padStart(8, '0')}` })
       const payload = { tbname: 'uni-id-users', M_action: 'ChaXunCount' }
@@ -640,7 +660,7 @@ describe('accounts', () => {
       expect((await ask('uni-id-users', 'ChaXun', { matchObj: { _id: '开' } })).data).toEqual([part])
     })
 
-    test('nothing for a while to a visitor who has asked for one number after the other', async () => {
+    test('a visitor who asks for one number after the other has to wait', async () => {
       const ask = (at: number) => {
         const payload = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone: `1${at}` } }
         return world.post('ZSGC', payload, '', '10.9.9.9')
@@ -766,7 +786,7 @@ test('a record so long that colleagues could not load their lists is refused', a
   }
 })
 
-test('one request adds and deletes no more than others can wait for', async () => {
+test('a request that adds or deletes too many records at once is refused', async () => {
   const contentObj = Array(20_001).fill({})
   await expect(boss.ask('T_friend', 'TianJia', { contentObj })).rejects.toThrow('413')
   // the server looks up the voucher of each line by itself
@@ -779,7 +799,7 @@ test('one request adds and deletes no more than others can wait for', async () =
   await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
 })
 
-test('a user writes no messages into another’s inbox; its owner reads them, and marks them as received', async () => {
+test('a user can’t write into another’s inbox; its owner reads the messages and marks them as received', async () => {
   const message = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   for (const order of [undefined, '', ['print']]) {
     const contentObj = [{ ...message, order }]
@@ -830,7 +850,7 @@ test('a member finds his own print jobs in a list, and another’s by the id tha
   expect(await who.ask('T_print', 'XiuGai', told)).toEqual({ updated: 1 })
 })
 
-test('a terminal is its owner’s to change and to delete, though all may print on it', async () => {
+test('all members print on a terminal, and only its owner changes or deletes it', async () => {
   const [office, thief] = [await world.person('office'), await world.person('thief')]
   for (const who of [office, thief]) await world.employ(boss, firm, who)
   const terminal = { gid: firm, terminal: '前台', platform: 'WINDOWS', printings: [{ printName: '激光' }] }

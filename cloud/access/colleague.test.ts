@@ -185,7 +185,7 @@ async function hired(tbname: string) {
   return one
 }
 
-test('a worker who guesses does not hear whether he is right', async () => {
+test('a worker who guesses a secret does not learn whether he is right', async () => {
   const leaks: string[] = []
   const steps = new Map<string, Doc>([
     ['ChaXun', {}],
@@ -223,7 +223,7 @@ test('a worker who guesses does not hear whether he is right', async () => {
   expect(leaks).toEqual([])
 })
 
-test('a worker does not read what a colleague is paid where a save keeps it beside its columns', async () => {
+test('a worker does not read a colleague’s pay in fields that a save has stored without a column', async () => {
   const office = new Office(world, boss, firm)
   const line = { productId: '', name: '折盒', quantity: 1, unit: '张', unitPrice: 7654.5, amount: 7654.5 }
   await office.save('T_work', office.new({ supplier: '罗', supplier_fid: 'somebody', type: '自定义', detail: [line] }))
@@ -234,7 +234,7 @@ test('a worker does not read what a colleague is paid where a save keeps it besi
   }
 })
 
-test('a worker who sorts does not hear who is paid more', async () => {
+test('a worker who sorts by pay does not learn who is paid more', async () => {
   const amounts = [8, 9, 7]
   const record = { gid: firm, uid: boss.uid, supplier_fid: 'somebody' }
   const works = amounts.map((dueAmount, at) => ({ ...record, dueAmount, register_date: 1_000 - at }))
@@ -278,7 +278,7 @@ describe('closed fields are read by', () => {
     expect(await read(worker, 'T_staff', 'name')).toContain(colleague)
   })
 
-  test('a clerk whose position names the table, in that table alone', async () => {
+  test('a clerk, in the tables that his position names', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, firm, clerk, { T_staff: {} })
     expect(await read(clerk, 'T_staff', 'payAccount')).toEqual(expect.arrayContaining([own, colleague]))
@@ -296,7 +296,7 @@ describe('closed fields are read by', () => {
     for (const field of ['selfCertify', 'sourceId']) expect(await read(cashier, tbname, field)).toEqual([])
   })
 
-  test('a user who keeps the positions: of wage schemes the names alone', async () => {
+  test('a user who keeps the positions, who reads the names of wage schemes alone', async () => {
     const scheme = { gid: firm, uid: boss.uid, name: '计时', salary: 6000, remark: '6000' }
     const [_id] = (await insert(world.db, 'T_wage', [scheme])).ids
     const keeper = await world.person('keeper')

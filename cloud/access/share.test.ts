@@ -46,7 +46,7 @@ async function visit(_id: string, tbname: string, rest: Partial<Datar> = {}, tok
 const idsIn = (rows: { _id: string }[]) => rows.map(({ _id }) => _id)
 
 describe('a share link shows', () => {
-  test('the record, its lines, and of the goods what their card shows', async () => {
+  test('the record, its lines, and the cards of the goods on them', async () => {
     const link = await share('T_outProduct', ['shared'])
     expect(await visit(link, 'T_outProduct')).toMatchObject([{ _id: 'shared', supplier: '张三' }])
     for (const tbname of ['T_outProduct', 'T_outDetail', 'T_share'])
@@ -58,7 +58,7 @@ describe('a share link shows', () => {
     expect(idsIn(await visit(link, 'T_config'))).toContain('routs')
   })
 
-  test('goods two steps away: piece work is done on goods that went out', async () => {
+  test('with piece work also the goods of the delivery for which it was done', async () => {
     const own = { gid: firm, uid: boss.uid }
     await insert(world.db, 'T_work', [{ _id: 'work', ...own }])
     await insert(world.db, 'T_workDetail', [{ _id: 'work line', sid: 'work', productId: 'line', ...own }])
@@ -79,7 +79,7 @@ describe('a share link shows', () => {
     expect(await visit(link, 'T_share', { M_action: 'TianJia', contentObj: { tbname: 'T_outProduct' } })).toBe(401)
   })
 
-  test('a stranger who is signed in the same as a visitor, beside what is his own', async () => {
+  test('a signed-in stranger the same as a visitor, and his own records', async () => {
     const stranger = await world.person('stranger')
     const link = await share('T_outProduct', ['shared'])
     await stranger.ask('T_address', 'TianJia', { contentObj: { name: '家' } })
@@ -93,7 +93,7 @@ describe('a share link shows', () => {
     expect(reply.statusCode).toBe(403)
   })
 
-  test('everything for a week, whatever end the phone asked for, and nothing afterwards', async () => {
+  test('its records for a week, whatever end the phone asked for, and nothing afterwards', async () => {
     const link = await share('T_outProduct', ['shared'], { endDate: now() + 365 * DAY })
     turnClock(now() + 6.9 * DAY)
     expect(await visit(link, 'T_outProduct')).toHaveLength(1)

@@ -5,7 +5,7 @@ import { insert, lockRows, remove, sql, update, type Database } from '#cloud/sto
 
 export const ATTEMPTS = 'attempts'
 
-export interface Limit {
+interface Limit {
   /** What is counted together, for example all sign-ins from one network. */
   key: string
   /** Tries a day without a wait. */

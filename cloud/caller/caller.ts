@@ -32,7 +32,7 @@ export const VISITOR: Caller = {
   staff: [],
 }
 
-export interface Special {
+interface SpecialIds {
   administratorId: string
   trialId: string
   demoGroupId: string
@@ -41,7 +41,7 @@ export interface Special {
 export async function loadCaller(
   db: Database,
   uid: string,
-  { administratorId, trialId, demoGroupId }: Special,
+  { administratorId, trialId, demoGroupId }: SpecialIds,
 ): Promise<Caller> {
   const staff = await jobsOf(db, uid)
   const active = staff.filter((one) => one.active)

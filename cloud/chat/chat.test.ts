@@ -73,7 +73,7 @@ test('a message stands once in both logs, in the order of the chat, however ofte
   expect(await log(ben, anna)).toEqual(['一', '二', '> 三'])
 })
 
-test('a phone that sends a message hears what stands before it in the log', async () => {
+test('a phone that sends a message learns which one stands before it in the log', async () => {
   const [anna, ben] = await twoFriends()
   expect(await say(anna, ben, '一')).toMatchObject({ follows: 0 })
   await say(ben, anna, '二')
@@ -83,7 +83,7 @@ test('a phone that sends a message hears what stands before it in the log', asyn
   expect(await say(anna, ben, '四')).toMatchObject({ follows: sent.at })
 })
 
-test('a friend whose chat was read meanwhile keeps what has come since', async () => {
+test('messages that arrive while a user reads a chat stay unread', async () => {
   const [anna, ben] = await twoFriends()
   for (const text of ['一', '二']) await say(ben, anna, text)
   await receive(anna)
@@ -119,7 +119,7 @@ test('each device hears what the others have done since it last asked', async ()
   await expect(say(anna, ben, '还在吗')).rejects.toThrow('409')
 })
 
-test('a device that has missed more chats than are told one by one hears that it must load them all', async () => {
+test('a device that has missed changes in many chats is told to load them all', async () => {
   const anna = await world.person('back from holiday')
   const { at } = await receive(anna)
   const changed = (up_time: number) => ({ uid: anna.uid, nickname_fid: `somebody ${up_time}`, up_time, state: 1 })
@@ -145,7 +145,7 @@ test('a person who writes first comes into the list as a stranger, and stays one
   expect(await friendOf(ben, anna)).toHaveLength(1)
 })
 
-test('a friend who has chosen a name since has it from his next message on, unless the user calls him otherwise', async () => {
+test('a friend’s new name shows from his next message on, unless the user has given him another one', async () => {
   const [anna, ben] = await twoFriends()
   const called = (nickname: string) => anna.ask('T_friend', 'XiuGai', { contentObj: { nickname } })
   const chooses = (nickname: string) => update(world.db, 'uni-id-users', { _id: ben.uid }, { nickname })
@@ -175,7 +175,7 @@ test('messages of a blocked friend don’t arrive, and a print order is not show
   expect(await log(anna, ben)).toEqual([])
 })
 
-test('however much a stranger has written, it comes in parts, the oldest first', async () => {
+test('many waiting messages come in parts, the oldest first', async () => {
   const [anna, ben] = await twoFriends()
   const message = (n: number) => ({
     _id: `flood-${1000 + n}`,
@@ -204,7 +204,7 @@ test('however much a stranger has written, it comes in parts, the oldest first',
   expect(older.map(({ content }) => parseInt(content))).toEqual([328, 327, 326])
 })
 
-test('a user does not fill the inbox of another who is away', async () => {
+test('a user who writes a thousand messages to an absent one is refused', async () => {
   const [anna, ben] = await twoFriends()
   const unread = { sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', contentType: 1, content: '在吗' }
   await insert(world.db, 'T_message', Array(1000).fill(unread))
@@ -214,8 +214,8 @@ test('a user does not fill the inbox of another who is away', async () => {
   await say(ben, anna, '你好')
 })
 
-describe('a user’s chat log', () => {
-  test('is read and deleted by no other user, whatever he asks for', async () => {
+describe('a user’s chat log:', () => {
+  test('no other user reads or deletes it', async () => {
     const [anna, ben] = await twoFriends()
     await say(anna, ben, '秘密')
     const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
@@ -231,7 +231,7 @@ describe('a user’s chat log', () => {
     expect(await log(anna, ben)).toEqual(['> 秘密'])
   })
 
-  test('loses one message, or all, or goes with the friend whom he deletes', async () => {
+  test('he deletes one message, or all, or the friend with his log', async () => {
     const [anna, ben] = await twoFriends()
     for (const text of ['一', '二', '三']) await say(anna, ben, text)
     const [friend] = (await friendOf(anna, ben)) as [Doc]

@@ -17,7 +17,7 @@ const MOST_MESSAGES = 200
 /** Characters of one batch. A longer message comes alone. */
 const LONGEST_BATCH = 500_000
 
-export interface Delivered {
+interface Delivered {
   at: number
   count: number
   isMore: boolean

@@ -177,7 +177,7 @@ test('a person with ten thousand punches is named, and his days are not reckoned
   expect(asked).toMatchObject({ status: 409, body: { msg: expect.stringContaining('工号7') } })
 })
 
-test('only users who may add the record get its lines, and only of their own company', async () => {
+test('only a user who may add a pay run gets its lines, and only those of his own company', async () => {
   const visitor = await world.person('过客')
   const worker = await world.person('沈')
   await world.employ(boss, gid, worker, { T_attendance: { look: true } })
@@ -192,7 +192,7 @@ test('only users who may add the record get its lines, and only of their own com
   expect((await ask('salary', { salaryDate: '?' })).status).toBe(400)
 })
 
-test('every worker gets his own prediction, whatever else he may look at, to the last moment of the period', async () => {
+test('a worker reads what he may expect to be paid for a whole period, whatever his rights', async () => {
   const [own] = await world.db.query<{ _id: string }>(
     sql`select _id from "T_staff" where name_fid = ${clerk.uid}::text`,
   )

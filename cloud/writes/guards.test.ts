@@ -30,7 +30,7 @@ async function write(tbname: string, M_action: WriteAction, _id: string, content
 const stored = async (tbname: string, record: Doc) => (await insert(world.db, tbname, [{ gid, ...record }])).ids[0]!
 
 test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
-  'vouchers of %s keep their guards beside a writer of their table',
+  'vouchers of %s stay protected when their table has a writer of its own',
   async (tbname, lineTable) => {
     const settled = await stored(tbname, { used: 1, dueAmount: 5 })
     await expect(write(tbname, 'XiuGai', settled, { dueAmount: 6 })).rejects.toThrow('已经被使用')

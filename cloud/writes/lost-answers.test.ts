@@ -177,7 +177,7 @@ describe('a user who corrects a record after a lost answer needs no other right 
     expect(await world.stored(tbname, _id)).toMatchObject({ remark: '不急', uid: boss.uid })
   })
 
-  test('on his own profile, which nobody adds', async () => {
+  test('to change his own profile', async () => {
     const change = (signature: string, keys: string[] = []) => ({
       ...changing('uni-id-users', boss.uid, { signature, [CORRECTS_KEY]: keys }),
       matchObj: { _id: boss.uid },

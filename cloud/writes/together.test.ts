@@ -100,7 +100,7 @@ describe('a form of one company that is saved in another', () => {
     await expect(boss.ask('T_staff', 'XiuGai', change)).rejects.toThrow('职位不属于本公司')
   })
 
-  test('deletes nothing there, and does not say so', async () => {
+  test('deletes nothing, and its user reads why', async () => {
     const [here, there] = [new Office(world, boss, gid), new Office(world, boss, other)]
     const { id } = await here.save('T_outProduct', here.new({ supplier_fid: 'partner', detail: [] }))
     await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')

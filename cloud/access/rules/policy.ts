@@ -65,7 +65,6 @@ export const companiesWhere =
   }
 
 export const member = companiesWhere(({ belongs }) => belongs)
-export const creator = companiesWhere(({ isCreator }) => isCreator)
 
 /** Guests of the demo company may only look. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
