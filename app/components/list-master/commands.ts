@@ -98,7 +98,7 @@ const commands: Record<string, Command> = {
 }
 
 export function navClick(list: List, [, command]: MainEvent) {
-  // by the same event the bar tells the page where the pictures are
+  // no command: the bar tells each page the way to the pictures, for example "../../"
   if (command.includes('../')) list.fa.limit.route = command
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }

@@ -6,8 +6,10 @@ import { ownMatrix } from '#app/common/page/rights.ts'
 import { getLook, type Tile } from '#app/common/page/tiles.ts'
 import type { List } from './list.ts'
 
+const [TO_DO] = tileTabs
+
 export const tilesOf = (tiles: Tile[], tab: TileTab) =>
-  tiles.filter((tile) => tile.look && (tab === tileTabs[0] ? tile.cardTbname : tile.type === tab))
+  tiles.filter((tile) => tile.look && (tab === TO_DO ? tile.cardTbname : tile.type === tab))
 
 export const badgeOf = (count = 0) => (count < 1990 ? String(count || '') : '99+')
 

@@ -104,7 +104,6 @@ const codeRequest = ({ fa }: Sheet, { id }: Column): Datar => ({
 /** In the column designer a column can hold codes, which the app makes from the text of another column. */
 interface Coded {
   x: number
-  /** The column from whose text the code is made. */
   from: number
   len: string
 }

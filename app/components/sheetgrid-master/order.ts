@@ -1,4 +1,4 @@
-/** Sorts records by one column, as people read it: 2.25 before 2.5, and names by their sound. */
+/** Sorts a spreadsheet page by one column, as people read it: 2.25 before 2.5, and names by their sound. */
 import { isNumeric, toNumber } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 import { readingOf, textOf } from '#app/fields/readings.ts'

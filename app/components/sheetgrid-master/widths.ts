@@ -25,6 +25,7 @@ let letterWidth = 15
 const isWide = (one: string) => one >= '\u2000' || 'MWmw@%'.includes(one)
 const isCapital = (one: string) => one >= 'A' && one <= 'Z'
 
+/** An estimate: to measure thousands of texts would take a phone too long. */
 export function widthOfText(text: string) {
   let letters = 0
   for (const one of text) letters += isWide(one) ? 1 : isCapital(one) ? 0.75 : 0.6
@@ -54,7 +55,6 @@ export class Widths {
     })
   }
 
-  /** The row numbers and the first column, which stay in sight. */
   get heldWidth() {
     return this.numbers + (this.shown[0]?.width ?? 0)
   }
