@@ -4,7 +4,7 @@ import { serveApp } from './app-files.ts'
 import { refuseClosedFolder } from './data-folder.ts'
 import { refuseTakenPort } from './port.ts'
 import { createServer } from './server.ts'
-import { isWellKnown, readSettings, warnings, type Settings } from './settings.ts'
+import { hasKnownPassword, readSettings, warnings, type Settings } from './settings.ts'
 import { openBooks } from './start/books.ts'
 import { prepare } from './start/index.ts'
 
@@ -41,7 +41,7 @@ function greet(address: string, settings: Settings) {
   for (const warning of warnings(settings)) console.warn(`  ${warning}`)
   if (production) return
   console.info(`  To look around:  ${demo.username}, password ${demo.password} (or the button 体验号登录)`)
-  const password = isWellKnown(administrator) ? administrator.password : 'as in ADMIN_PASSWORD'
+  const password = hasKnownPassword(administrator) ? administrator.password : 'as in ADMIN_PASSWORD'
   console.info(`  Administrator:   ${administrator.username}, password ${password}`)
   if (!smsUrl) console.info('  New accounts:    the codes that phones ask for are shown here')
   console.info()

@@ -62,7 +62,7 @@ const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PA
 /** The account of the first start; ADMIN_ID can name another one in its place. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }
 
-export const isWellKnown = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
+export const hasKnownPassword = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
   const { text, number, isProduction, isOn, address, list, phone } = environment(env)
@@ -120,9 +120,10 @@ export function readSettings(env: Record<string, string | undefined> = process.e
       phone: text('OPERATOR_PHONE', '400-000-0000'),
       smsProvider: text('SMS_PROVIDER', '短信服务商'),
       updated: text('LEGAL_DATE', '2027年1月1日'),
-      filings: ['SITE', 'POLICE']
-        .map((name) => ({ text: text(`${name}_FILING`), site: text(`${name}_FILING_URL`) }))
-        .filter((filing) => filing.text),
+      filings: [
+        { text: text('SITE_FILING'), site: text('SITE_FILING_URL') },
+        { text: text('POLICE_FILING'), site: text('POLICE_FILING_URL') },
+      ].filter((filing) => filing.text),
     },
   }
 }

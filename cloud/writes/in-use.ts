@@ -35,7 +35,7 @@ async function runsWithDoomed(write: Write) {
   return count
 }
 
-/** Refuses to delete a position that a worker holds, a company with staff, and people or goods that the books name. */
+/** Refuses to delete a position that a worker holds, a company with staff, and people whom the books name. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
