@@ -56,7 +56,7 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   expect(await piece(0)).toMatch('已达上限')
 })
 
-test('a user asks again and again whether thousands of goods are in use: soon the server tries no deletion to find out', async () => {
+test('a user who asks again and again whether thousands of goods are in use fills no disk, and can still delete them', async () => {
   const { db, settings, asking, post } = await testServer()
   // a PostgreSQL server keeps its log on a disk of its own, where it is not counted
   if (db.concurrency > 1) return

@@ -27,7 +27,7 @@ export async function limitedWrite<T>(
   let uncounted = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
-    // from here on the database writes for this user alone: all that its log gains counts for him
+    // the embedded database runs one transaction at a time: all that its log gains from here on counts for this user
     const before = await lengthOfLog(tx)
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))
@@ -59,7 +59,7 @@ async function lengthAfterFailure(tx: Database): Promise<number> {
   return lengthOfLog(tx)
 }
 
-/** A change that was ended for taking too long tells no bytes: the embedded database's log shows how many it wrote. */
+/** A statement that fails reports no bytes. The embedded database's log shows how many it has written. */
 async function lengthOfLog(db: Database): Promise<number> {
   if (db.concurrency > 1) return 0
   const [log] = await db.query<{ bytes: number }>(

@@ -1,4 +1,4 @@
-/** How much of the server's time and memory the requests of one caller may take, until he has read the answers. */
+/** How much time and memory one caller's requests may take, until he has read the answers. File uploads don't count. */
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
@@ -21,7 +21,7 @@ const LONGEST_WAIT_FOR_MEMORY = 10_000
 const SIGN_INS_AT_ONCE = 4
 /** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
 const REST = 3
-/** Milliseconds that the next stranger waits at most, also after a lost database: he may be a customer with a link. */
+/** Milliseconds. The next stranger waits no longer, however long the request took: a customer may open a link. */
 const LONGEST_REST = 10_000
 
 /** Bytes of a long request that arrive in 15 seconds in the weakest network. */
@@ -99,7 +99,7 @@ export class RequestLimits {
     const [begin, asking] = [performance.now(), { who, held: 0 }]
     const working = onBehalfOf(asking, () => work(endTurn))
     const endAfterRest = () => {
-      // the embedded database measures for how long he held up others: the rest of the time he may have waited himself
+      // on the embedded database only the time counts for which others waited for him, not that for which he waited
       const held = this.#isDatabaseServer ? performance.now() - begin : asking.held
       if (held < NOTICED) endTurn()
       else setTimeout(endTurn, Math.min(REST * held, LONGEST_REST)).unref()

@@ -5,7 +5,7 @@ interface Pace {
   /** In so many milliseconds at least `least` bytes have to arrive: the weakest network is faster. */
   every: number
   least: number
-  /** Milliseconds for the whole request. */
+  /** Milliseconds until the whole request has arrived. */
   longest: number
 }
 

@@ -27,7 +27,7 @@ export class Turns {
 
   constructor(private limits: Limits) {}
 
-  /** Waits for a turn, and resolves a function that ends it. A `size` above the caller's limit counts as all of it. */
+  /** Waits for a turn, and resolves a function that ends it. A `size` above the caller's limit takes all of it. */
   async take(who: string, size = 1): Promise<() => void> {
     const turn = Math.min(size, this.limits.each)
     if (!this.#fits(who, turn) || this.#waiting.has(who)) await this.#wait(who, turn)

@@ -24,7 +24,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer; with `times`, for a projection that copies them so often. */
+/** Refuses records that are too long for an answer. `times`: a projection is about to copy their texts so often. */
 export function refuseHuge(docs: Doc[], times?: number, known: Lengths = new Map()) {
   const length = lengthOf(docs, known)
   if (times ? length * times > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()

@@ -11,7 +11,7 @@ export type Collection =
       keys: string[]
       /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
-      /** Fields that are empty until a user has dealt with the record, each with the field that has his id. */
+      /** Fields that are empty until, for example, a user receives a message; each with the field that has his id. */
       waiting?: [field: string, key: string][]
       /** Fields with times, by which users search and sort. */
       times?: string[]

@@ -57,7 +57,7 @@ test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one t
   await expect.poll(() => db.notify('news', 'again').then(() => heard), { interval: 200 }).toContain('again')
 })
 
-test('a new version of the server finds records of older ones by a field that had no index', async () => {
+test('a server finds records by a field that had no index when they were stored', async () => {
   const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids
   await Promise.all([1, 2, 3].map(() => ensureCollections(db, [{ name: 'T_structure', keys: ['name_fid'] }, 'T_new'])))
   expect([...db.collections.get('T_structure')!.keys.keys()]).toContain('name_fid')
@@ -146,7 +146,7 @@ describe('the embedded folder', () => {
     await own.close()
   })
 
-  test('is locked for earlier builds, too, but not by a process id that belongs to another process now', async () => {
+  test('has a lock file for earlier builds, which counts only as long as the process that wrote it runs', async () => {
     writeFileSync(`${dataDir}.lock`, `${process.pid} 1`)
     const release = await lockFolder(dataDir)
     const holder = readFileSync(`${dataDir}.lock`, 'utf8')
@@ -157,7 +157,7 @@ describe('the embedded folder', () => {
     rmSync(`${dataDir}.lock`)
   })
 
-  test('goes to one of many processes that start at once, also with a long path and the socket of a dead one', async () => {
+  test('is opened by one of many processes that start at once, also with a long path, and beside the socket of a dead one', async () => {
     const deep = join(folder, 'deep'.repeat(30))
     mkdirSync(deep)
     for (const place of [join(folder, 'other'), join(deep, 'data')]) {

@@ -22,7 +22,7 @@ export interface Session {
 export interface Driver extends Session {
   transaction<T>(work: (session: Session) => Promise<T>): Promise<T>
   listen: Database['listen']
-  unhurried<T>(work: (driver: Driver) => Promise<T>): Promise<T>
+  withoutTimeLimit<T>(work: (driver: Driver) => Promise<T>): Promise<T>
   close(): Promise<void>
   concurrency: number
 }
@@ -36,7 +36,7 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
       await driver.run('select', []).catch((error) => {
         throw unreachable(url, error)
       })
-    await driver.unhurried(migrate)
+    await driver.withoutTimeLimit(migrate)
     return databaseOver(driver)
   } catch (error) {
     await driver.close()
@@ -48,7 +48,7 @@ function databaseOver(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
-  /** A query that bypasses the open transaction would wait for it for ever. On a server it would be no part of it. */
+  /** Inside a transaction only `tx` may query: `db` would wait for its end, or, on a server, be no part of it. */
   const refuseBeside = () => {
     if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
   }
@@ -78,7 +78,7 @@ function databaseOver(driver: Driver): Database {
     },
     notify: (channel, payload) => notify(database, channel, payload),
     listen: driver.listen,
-    unhurried: (work) => driver.unhurried((own) => work(databaseOver(own))),
+    withoutTimeLimit: (work) => driver.withoutTimeLimit((own) => work(databaseOver(own))),
     close: driver.close,
     concurrency: driver.concurrency,
   }

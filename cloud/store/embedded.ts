@@ -87,19 +87,20 @@ function durable(folder: SyncedFolder): PGliteOptions {
   }
 }
 
+/** A folder whose files are written to the disk when the database asks for it. */
 class SyncedFolder extends NodeFS {
   wasmModule: Record<string, any> = {}
 
   override async init(...[pglite, options]: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(pglite, options)
-    const sync = (module: any) => {
+    const prepare = (module: any) => {
       this.wasmModule = module
       module.NODEFS.stream_ops.fsync = (stream: { nfd?: number }) => {
         if (stream.nfd !== undefined) fsyncSync(stream.nfd)
         return 0
       }
     }
-    return { emscriptenOpts: { ...emscriptenOpts, preRun: [...emscriptenOpts.preRun!, sync] } }
+    return { emscriptenOpts: { ...emscriptenOpts, preRun: [...emscriptenOpts.preRun!, prepare] } }
   }
 }
 
@@ -115,7 +116,7 @@ function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
     transaction: (work) => inTurn((pglite) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
     concurrency: 1,
     // the embedded database has no time limit for such work
-    unhurried: (work) => work(driver),
+    withoutTimeLimit: (work) => work(driver),
     listen: (channel, heard) => inQueue(() => database.listen(channel, heard)),
     async close() {
       timers.forEach(clearTimeout)

@@ -23,7 +23,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
         return pieces ? all([mayContain(pieces, condition), conditionInTime(test)]) : conditionInTime(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      // text pieces help only where each branch has an index of them: without it all texts are cut into pieces anew
+      // `$or` needs an index of text pieces for each branch: else it reads all records, and would cut up each text anew
       const inside =
         path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
@@ -41,7 +41,7 @@ const hasPart = (filter: unknown, { parts }: Known) =>
 /** So many conditions, or values in a list, are compared in next to no time. */
 const FEW = 20
 
-/** Whether a condition is quick, by an index or by itself. All others look at the clock, and end a search in time. */
+/** Whether a condition is quick, by an index or by itself. All others look at the clock, and give up in time. */
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
   text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 

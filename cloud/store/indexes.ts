@@ -53,7 +53,7 @@ export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
   if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)
   else if (missing.length)
     void db
-      .unhurried((own) => build(own, missing))
+      .withoutTimeLimit((own) => build(own, missing))
       .catch((error) => {
         // the next start goes on with it
         if (!isOutOfReach(error)) console.error(new Date().toISOString(), error)
@@ -69,7 +69,8 @@ async function missingOf(db: Database, wanted: Index[]) {
 }
 
 async function build(own: Database, wanted: Index[]) {
-  // One process at a time. It asks again and again: an index waits for all running queries, also for one that waits.
+  // One process builds at a time. The others ask for the lock again and again: an index waits until all running queries
+  // have ended, and so would wait for a query that waits for the lock.
   const isFree = async () =>
     (await own.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
   while (!(await isFree())) await new Promise((resolve) => setTimeout(resolve, 1000))

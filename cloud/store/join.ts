@@ -7,9 +7,9 @@ import { all, sql } from './sql.ts'
 import { shown, throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
-/** An answer joins no more records than these. One that is joined to several others counts for each. */
+/** Joined records in an answer. One that belongs to several others counts several times. */
 const MOST_JOINED = 1_000_000
-/** Ids and other values by which the joined records are looked up: for millions that takes seconds. */
+/** Ids and other values by which joined records are looked up. Millions would take seconds. */
 const MOST_KEYS = 200_000
 
 /** Adds to each record a list of the records of another table that belong to it, by one query for all of them. */

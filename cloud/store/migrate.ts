@@ -21,7 +21,7 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // `in_time()` differs in the embedded database and on a server: a dump of the other kind has brought the wrong one
+    // the embedded database and a server have different `in_time()`: a dump from one to the other brings the wrong one
     const own = inTimeBody(driver.concurrency > 1)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [
       'in_time(int)',

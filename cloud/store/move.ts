@@ -6,7 +6,7 @@ const RECORDS_AT_ONCE = 5_000
 const BYTES_AT_ONCE = 16_000_000
 
 interface Terms {
-  /** Whether the records in the other database may be deleted. It is locked for others by then. */
+  /** Whether the records in the other database may be deleted. No other process can change them meanwhile. */
   mayReplace: (tx: Database) => Promise<boolean>
   onTableCopied: (tbname: string, count: number) => void
   onAllStored: () => void
@@ -19,7 +19,7 @@ export async function moveRecords(from: Database, to: Database, terms: Terms): P
     tables.map(({ table }) => table),
     ', ',
   )
-  return to.unhurried(async (own) => {
+  return to.withoutTimeLimit(async (own) => {
     const isDone = await own.transaction(async (tx) => {
       await tx.query(sql`lock table ${all}`)
       if (!(await terms.mayReplace(tx))) return false

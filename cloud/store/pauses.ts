@@ -1,6 +1,6 @@
 /** Milliseconds after which long work pauses, so that the server can answer other requests. */
 const LONGEST = 10
-/** A pause takes so much of the time of the work before it: a request arrives in several steps. */
+/** A pause lasts this share of the work before it. A shorter one would end before a request has arrived whole. */
 const SHARE = 0.05
 
 /** Returns a function that long work calls again and again; it pauses when it is time. */

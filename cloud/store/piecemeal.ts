@@ -13,7 +13,7 @@ const LONGEST = 20_000
 export const isSlowFilter = (filter: Filter, source: Source) =>
   Object.entries(filter).some(([field, one]) => !isOnIndex(field, one, source))
 
-/** Tries a slow filter on a few records at a time, and lets other users in between. Resolves a quick filter by id. */
+/** Tries a slow filter on a few records at a time, so that other users get in between. Resolves a condition by id. */
 export async function piecemeal(db: Database, source: Source & { rows: Sql }, filter: Filter): Promise<Sql> {
   const quick = Object.fromEntries(Object.entries(filter).filter(([field, one]) => isOnIndex(field, one, source)))
   // all ids in one row: tens of thousands of rows would take longer to arrive than to be found

@@ -44,6 +44,7 @@ export function queue() {
     const one = requester.getStore()
     if (one && polite.has(one.who)) await letOthersPass(one.who)
     inside++
+    // after a long query the server first receives other requests
     const begun = end.then(pauses)
     const done = begun.then(() => {
       const came = performance.now()

@@ -42,7 +42,7 @@ const SUMMED = ['dueAmount', 'amount', 'quantity']
 function withoutNeedlessVeils(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
   const named = fieldsIn(datar.matchObj)
-  // the sum of a field is 0 where a veil shows only a few others
+  // where a veil shows only a few fields, the sums of all others are 0
   const unsummed = SUMMED.filter((field) => view.veils!.some((veil) => veil.isRest && hides(veil, field)))
   return {
     ...view,
@@ -132,7 +132,7 @@ async function grouped({ db, datar, source, condition }: ReadRequest) {
 /** The count and the sums of all matching records, or of one page. A request for groups gets those of the groups. */
 async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
-  // `offset 0` makes the database read each text once, and not at each place that names it
+  // without `offset 0` the database would read a text again wherever the query names it
   const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
   // where each record is a group of its own, only those of the page are read
   const isEachAlone = datar.pushObj?._id === '$_id' && !datar.groupColName

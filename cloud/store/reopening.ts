@@ -5,7 +5,7 @@ import { Refusal } from './types.ts'
 
 /** After this exit status the database goes on: only a statement has failed. All others are crashes. */
 const FAILED_STATEMENT = 100
-/** What the library calls for each statement. */
+/** The functions by which the library runs a statement. */
 const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
 
 /** The embedded database has crashed, as it does on a full disk. What it was about to write is undone. */

@@ -15,7 +15,7 @@ interface Claim {
   isNew: boolean
 }
 
-/** Stands in place of an id once the phone was told that its save is not stored: the key then never gets a record. */
+/** In place of an id: the phone was told that its save is not stored. If it still arrives, the server refuses it. */
 const NOTHING = ''
 
 /** Finds the record that was stored with each key, or reserves an id. Here a repeated save waits for the first one. */
@@ -61,9 +61,10 @@ export async function recordSavedWith(tx: Database, tbname: string, key: string)
   return _id
 }
 
-/** Whether one of these saves, no older than a day, changed the record last: one transaction (`xmin`) wrote both. */
+/** Whether the record is as one of these saves left it, within a day: then a user who may only add can correct it. */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
+  // a save writes the record and its key in one transaction (`xmin`)
   const found = await tx.query(sql`
     select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
       on stored._id = claim._id and stored.xmin = claim.xmin

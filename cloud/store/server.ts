@@ -24,7 +24,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     max: CONCURRENCY,
     connectionTimeoutMillis: 10_000,
     keepAlive: true,
-    // a server that has lost its power ends no query: the driver does so a little later
+    // the server ends slow queries; where it has lost its power, the driver does so a little later
     ...(!unlimited && {
       statement_timeout: LONGEST,
       query_timeout: LONGEST + 5000,
@@ -37,7 +37,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
   pool.on('error', () => {})
   pool.on('connect', (client) => client.on('error', () => {}))
   const listener = openListener(url)
-  const unhurried = new Set<Driver>()
+  const driversWithoutLimit = new Set<Driver>()
 
   return {
     ...sessionOver(pool),
@@ -59,18 +59,18 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     },
     concurrency: CONCURRENCY,
     listen: listener.listen,
-    async unhurried(work) {
+    async withoutTimeLimit(work) {
       const own = openServer(url, { unlimited: true })
-      unhurried.add(own)
+      driversWithoutLimit.add(own)
       try {
         return await work(own)
       } finally {
-        if (unhurried.delete(own)) await own.close()
+        if (driversWithoutLimit.delete(own)) await own.close()
       }
     },
     async close() {
-      const others = [...unhurried]
-      unhurried.clear()
+      const others = [...driversWithoutLimit]
+      driversWithoutLimit.clear()
       await Promise.all([listener.close(), pool.end(), ...others.map((one) => one.close())])
     },
   }
@@ -88,7 +88,7 @@ const isLong = (value: string | null) => value !== null && value.length > 1000
 const MOST_PREPARED = 100
 /** Characters. Statements of the app have 3,000 at most; longer ones from hand-made requests would fill the memory. */
 const LONGEST_PREPARED = 4_000
-/** How often each statement has come. At the third time it gets the name by which each connection keeps it prepared. */
+/** How often each statement has come. The third time it gets a name: under this each connection keeps it prepared. */
 const known = new Map<string, { times: number; name?: string }>()
 let prepared = 0
 

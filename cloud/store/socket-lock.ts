@@ -9,6 +9,7 @@ import type { Lock } from './lock.ts'
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
   const name = `${basename(folder)}.socket-`
+  // each socket has a name of its own: so a dead one can be deleted at any time
   const sign = randomBytes(4).toString('hex')
   const [fresh, mine] = [`${basename(folder)}.new-${sign}`, name + sign]
   try {
@@ -36,7 +37,7 @@ export const lockBySocket: Lock = async (folder) => {
   }
 }
 
-/** Some network folders take no sockets: there the operator has to see to it that only one server runs. */
+/** In some network folders there can be no sockets: there the operator himself must start only one server. */
 function unguarded(folder: string, error: NodeJS.ErrnoException) {
   if (error.code === 'EACCES' || error.code === 'ENOENT') throw error
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)

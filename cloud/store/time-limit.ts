@@ -17,7 +17,7 @@ export const valueInTime = (value: Sql) => sql`case when in_time(${TO_COMPUTE}) 
 /** Tests share a machine: there everything may take so many times as long. */
 const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)
 
-/** The body of `in_time()`. Only an error, such as a division by zero, ends a query in the embedded database. */
+/** The body of `in_time()`. When time is up it divides by zero: only an error ends a query in the embedded database. */
 export const inTimeBody = (isServer: boolean) =>
   isServer
     ? 'select true'

@@ -25,7 +25,7 @@ export interface Database {
   /** Resolves a function that stops it. `missed` is called after a lost connection: news may have been lost, too. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
   /** Runs work without a time limit, such as the building of an index. */
-  unhurried<T>(work: (db: Database) => Promise<T>): Promise<T>
+  withoutTimeLimit<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
   /** How many queries it works on at once: 1 in the embedded database. */
   readonly concurrency: number
@@ -36,7 +36,7 @@ export interface Database {
 /** What a user may see of a table. He can't search or sort by hidden fields either: he could guess what they hold. */
 export interface View {
   rows: Filter | false
-  /** Whether he may see the field; `_id` he always may. Without this he may see all fields. */
+  /** Whether he may see a field, given the first part of its path; `_id` he always may. Without this he may see all. */
   shows?: (field: string) => boolean
   veils?: Veil[]
   /** Records that a change or a deletion must leave as they are. */
@@ -62,7 +62,7 @@ export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
-    /** The text is a question then. If the user says yes, the app sends the request again together with these. */
+    /** Makes the text a question. If the user says yes, the app sends the request again with this list. */
     readonly agree?: string[],
   ) {
     super(message)

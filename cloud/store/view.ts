@@ -6,7 +6,7 @@ import type { Sql, Veil, View } from './types.ts'
 
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
 
-/** A table as the user may see it, with the condition on its records. */
+/** A table as the user may see it: only his records, and on some of them, by `veils`, without the hidden fields. */
 export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, known) : sql`false`
@@ -37,7 +37,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   }
 }
 
-/** The column with a field's text pieces. A hidden field keeps it: the search looks at what the user may see anyway. */
+/** The column with a field's text pieces. They only narrow a search, which then looks at what the user may see. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest

@@ -94,8 +94,8 @@ export async function remove(db: Database, tbname: string, filter: Filter, view?
 }
 
 /**
- * Makes one record of an owner his default, as his main company: `filter` has its `_id`, and the owner. All his other
- * records get `content`: `{ main_bit: 0 }`. Returns how many of these have changed.
+ * Makes a record the default of its owner, as a user's main company. `filter` has the record's `_id`, and the owner. His
+ * other records get the `content`, such as `{ main_bit: 0 }`. Returns how many of these have changed.
  */
 export async function makeDefault(
   db: Database,
@@ -111,7 +111,7 @@ export async function makeDefault(
   return db.transaction(async (tx) => {
     // two phones of the owner may do so at the same moment: the later one waits, and has its way
     await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
-    // where another record was the default until now, this one has cleared flags: it gets them back
+    // if another record was the default until now, this one has `main_bit: 0`, and gets '1'
     const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
     const kept = await countChanged(
       tx,
@@ -140,7 +140,7 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
 
 const countChanged = async (db: Database, statement: Sql) => (await changes(db, statement)).n
 
-/** A record takes so much more room on the disk than its text, with its places in the indexes. */
+/** On the disk a record also has its places in the indexes. */
 const BYTES_BESIDE_TEXT = 500
 
 interface Changes {
