@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { LineMaking } from '#app/components/edit-master/made.ts'
@@ -17,6 +18,8 @@ export interface EditSettings {
   waitsForCompany?: boolean
   /** Asks the user something before a save. `ask` gets the record, also as it was, and resolves whether to save it. */
   question?: Component
+  /** What a new record holds, beside the defaults of its columns. */
+  newRecord?: () => Doc
   start?: (fa: PageData, opid: string) => void
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
   /** Makes the lines of a new record from others: attendance from punches, for example. */

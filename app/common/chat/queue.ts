@@ -21,6 +21,7 @@ const isUploaded = ({ file }: Unsent) => !file
 /** Two workers for each friend: one uploads the files, the other sends the messages. */
 export async function sendTo(receiver: string) {
   const { sendingTo, uploadingTo, slowlyTo } = da.friendNews
+  // a text waits for the file before it, unless its upload takes long
   const nextToSend = () => {
     const next = nextTo(receiver, slowlyTo.has(receiver) ? isUploaded : undefined)
     return next && isUploaded(next) ? next : undefined

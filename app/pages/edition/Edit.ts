@@ -4,7 +4,5 @@ import { newVersion } from './new-version.calc.ts'
 
 export default editPage(data, {
   save: 'checked',
-  start(fa, opid) {
-    if (opid === 'id') Object.assign(fa.Col, newVersion())
-  },
+  newRecord: newVersion,
 })

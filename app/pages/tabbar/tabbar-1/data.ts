@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
   title,
   tbname,
-  /** The field that marks settled records, where only the open ones count. */
+  /** The field that marks settled records, if only the open ones count. */
   noCol,
   bgColor,
   url: `/pages/tabbar/tabbar-5/group/${target}=`,

@@ -72,7 +72,7 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
-/** For the line above the tiles, of which only the balance shows its unit. */
+/** Stands above the tiles: of these only the balance shows its unit. */
 export function largeUnit(figures: Figures) {
   const { unit } = unitOfSums(figures)
   return unit === '元' ? '' : `${unit}元`

@@ -35,7 +35,7 @@ export default {
     ['#ffffff', '#00aaff', '#ffffff', '#ffffff', '#ffffff', '#ffffff'],
     ['V0会员', 'V1会员', 'V2会员', 'V3会员', 'V4会员', 'V5会员'],
   ],
-  /** Pixels that the profile's header is taller than the common one. */
+  /** The least height of the profile's header, in pixels. */
   headHeight: 140,
   /** The menus of the profile and of the drawer in its form. Only the administrator sees entries with "TS_". */
   drawerData: {

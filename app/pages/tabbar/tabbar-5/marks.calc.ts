@@ -1,4 +1,4 @@
-/** Picture and colour for a user's sex or level, a place in both lists. Any other value gets the last ones. */
+/** Picture and colour for a user's sex or level: its number is the place in both lists. Others get the last ones. */
 export function markOf([pictures, colours]: string[][], value: unknown) {
   const isPlace = value !== '' && value !== null && pictures![Number(value)] !== undefined
   const place = isPlace ? Number(value) : pictures!.length - 1

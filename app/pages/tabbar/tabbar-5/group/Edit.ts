@@ -30,7 +30,7 @@ export default defineComponent({
     },
     editEvent(event: MainEvent) {
       EditPage.methods!.editEvent.call(this, event)
-      // a user who had no company goes to work in the new one
+      // a user who had no company goes to work in the one that he has saved
       if (event[1] === 'listEvent') void getGroupInfo().catch(() => {})
     },
   },

@@ -8,9 +8,7 @@ import { lastMonth, monthOfRecord } from './pay-month.calc.ts'
 /** The form of a pay run. When the user has chosen a department, the server makes a line for each worker. */
 export default editPage(data, {
   save: 'checked',
-  start(fa, opid) {
-    if (opid === 'id') Object.assign(fa.Col, lastMonth(now(), '工资'))
-  },
+  newRecord: () => lastMonth(now(), '工资'),
   makeLines: {
     subject: monthOfRecord,
     fields: (record) => ({ names: `${monthOfRecord(record)}月工资` }),

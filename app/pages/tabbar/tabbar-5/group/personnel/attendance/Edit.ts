@@ -9,9 +9,7 @@ const WITHOUT_PUNCHES = '没有考勤数据。不用考勤机的，没有明细�
 
 export default editPage(data, {
   save: 'checked',
-  start(fa, opid) {
-    if (opid === 'id') Object.assign(fa.Col, lastMonth(now(), '考勤'))
-  },
+  newRecord: () => lastMonth(now(), '考勤'),
   makeLines: {
     subject: monthOfRecord,
     fields: ({ salaryDate }) => ({ names: monthName(salaryDate, '考勤') }),
