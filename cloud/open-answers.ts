@@ -28,7 +28,7 @@ export function finishOpenAnswers(server: FastifyInstance) {
     connections.set(socket, open)
     socket.once('close', () => {
       connections.delete(socket)
-      // Node.js reports the end only to the answer that is being sent; the others, which wait for it, hear of it here
+      // Node.js tells the end only to the answer that is being sent. The answers that wait for it are told here.
       for (const answer of open) answer.emit('close')
     })
     return open
