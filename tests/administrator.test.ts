@@ -96,7 +96,7 @@ test('users can read the administrator’s text about the app, but not change it
   expect(await sections.nth(1).getAttribute('readonly')).not.toBeNull()
 })
 
-test('a saved help text takes no more typing, and its page closes', async () => {
+test('a help text takes no more typing once it is saved, and its page closes', async () => {
   const { page, open, shown, tap, route } = office.mine
   await page.goto('/')
   await shown().waitFor()

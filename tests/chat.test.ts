@@ -121,7 +121,7 @@ test('a user who speaks for the first time, and without a network, is recorded a
   await phone.close()
 })
 
-test('copying a picture copies an address that other apps can open', async () => {
+test('a user who copies a picture gets an address that other apps can open', async () => {
   await boss.page.evaluate(() => {
     const copied: string[] = []
     Object.assign(window, { copied })

@@ -225,7 +225,7 @@ test('an unsaved delivery survives the back key and the end of the app', async (
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a line’s page leads back to its form after the phone has ended the app', async () => {
+test('a user who was entering a line when the phone ended the app comes back to the delivery', async () => {
   const { page, open, tap, route, field } = office.mine
   const { store } = office.boss
   await store('T_groupBook', { nickname: '山月咖啡', groupCode: 'SYKF0' })

@@ -101,13 +101,6 @@ export async function openTools(page: Page, record: Locator) {
 /** A user reads what has come before he taps in the same place again: the app ignores a faster tap. */
 export const pauseToRead = () => pause(2500)
 
-/** Throws a list or a wheel up, or down if `way` is negative. It runs on by itself. */
-export async function flick(target: Locator, way = 120) {
-  const { x, y, width, height } = (await target.boundingBox())!
-  const [across, middle] = [x + width / 2, y + height / 2]
-  await drag(target.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
-}
-
 /** The value on which a wheel will stop, known as soon as the finger has let it go. */
 export const aimOf = (wheel: Locator) =>
   wheel.locator('ul').evaluate((list: HTMLElement) => {
@@ -116,8 +109,11 @@ export const aimOf = (wheel: Locator) =>
     return list.children[Math.round((height * 2.5 - y!) / height)]!.textContent
   })
 
+/** Throws a wheel up, or down if `way` is negative, and resolves the value on which it will stop. */
 export async function throwWheel(wheel: Locator, way: number) {
-  await flick(wheel, way)
+  const { x, y, width, height } = (await wheel.boundingBox())!
+  const [across, middle] = [x + width / 2, y + height / 2]
+  await drag(wheel.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
   return aimOf(wheel)
 }
 

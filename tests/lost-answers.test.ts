@@ -233,7 +233,7 @@ async function beginAsking() {
 
 const loans = (causes: string[]) => office.boss.find('T_lendMoney', { cause: { $in: causes } })
 
-test('a correction that is saved while the form still asks about the last save is stored at once, and once', async () => {
+test('a correction that is saved while the form still asks about the last save is stored at once, and only once', async () => {
   const { page, button, route } = office.mine
   const { answer, leave, asks } = await beginLoan('水电')
   await leave()

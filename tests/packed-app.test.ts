@@ -85,7 +85,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('the app asks nothing of the phone before its user agrees', async () => {
+test('the app asks nothing of the phone before its user agrees to the privacy policy', async () => {
   const { page } = mine
   await page.getByRole('button', { name: '拒绝' }).tap()
   await page.getByRole('button', { name: '退出应用' }).tap()

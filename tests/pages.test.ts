@@ -43,7 +43,7 @@ test('the back key closes a question, and leaves the form behind it open', async
   }
 })
 
-test('after a change of the tab the back key brings back no closed page', async () => {
+test('after a change of the tab the back key does not open closed pages again', async () => {
   const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
@@ -133,7 +133,7 @@ test('a phone loads the files of a page only once', async () => {
   expect(came).toEqual([...new Set(came)])
 })
 
-test('of two taps on different pages the newer one counts, and the first page is not waited for', async () => {
+test('a user who taps one page and then another gets the second, and does not wait for the first', async () => {
   const { page, shown, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   const tap = (...names: string[]) =>

@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a typed quantity counts as typed, and is checked against the current stock', async () => {
+test('a user types quantities as he likes, and they are checked against the current stock', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -53,7 +53,7 @@ test('a typed quantity counts as typed, and is checked against the current stock
   expect(errors).toEqual([])
 })
 
-test('another delivery of everyday goods takes eleven taps, and only quantities are typed', async () => {
+test('a user enters a delivery of everyday goods by eleven taps, and types only quantities', async () => {
   const { page, errors, open, card, shown, button } = office.mine
   const { store, first, find } = office.boss
   const supplier = '谷雨花店'
@@ -91,7 +91,7 @@ test('another delivery of everyday goods takes eleven taps, and only quantities 
   expect(errors).toEqual([])
 })
 
-test('a field suggests everything by its arrow, and what contains both typed words', async () => {
+test('the arrow of a field offers all suggestions, and two typed words only those that contain both', async () => {
   const { errors, open, field, tap, titles, shown } = office.mine
   const { store } = office.boss
   const offered = (id: string) => field(id).locator('.combox-list button').allTextContents()
@@ -117,7 +117,7 @@ test('a field suggests everything by its arrow, and what contains both typed wor
   expect(errors).toEqual([])
 })
 
-test('suggestions that get lost in a weak network are not taken for none: the field says so, and asks again at a tap', async () => {
+test('a user whose suggestions get lost in a weak network is told so, and loads them again by a tap', async () => {
   const { page, open, field } = office.mine
   await office.boss.store('T_Product', { name: '蓝卡纸' })
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
@@ -134,7 +134,7 @@ test('suggestions that get lost in a weak network are not taken for none: the fi
   await name.locator('.combox-list').getByText('蓝卡纸').waitFor()
 })
 
-test('a stock check that is answered after the user has gone on closes none of his pages', async () => {
+test('a user who goes on before the stock is checked keeps the page that he has opened', async () => {
   const { page, errors, open, tap, card, route } = office.mine
   const { change, store } = office.boss
   const at = (wanted: string) => expect.poll(route).toContain(wanted)
@@ -191,7 +191,7 @@ test('a stock check that is answered after the user has gone on closes none of h
   expect(errors).toEqual([])
 })
 
-test('a list to pick from that loads slowly does not open over the page to which its user has gone on', async () => {
+test('a user who goes on before a list to pick from has loaded is not led to it later', async () => {
   const { page, errors, open, tap, route } = office.mine
   const staff = `${GROUP}/personnel/staff`.slice(1)
   await open(`/${staff}/List?id=${gid}&back=1`)

@@ -68,7 +68,7 @@ test('the formula that was typed last sets quantity and price', async () => {
   expect(errors).toEqual([])
 })
 
-test('a user who enters tons of goods counted in sheets is asked; one who deletes a purchase is told of a count since', async () => {
+test('a user is asked if he enters tons of goods that are counted in sheets, and told if he deletes a purchase after a count', async () => {
   const { errors, open, tap, card, input, page, command, says, answer, shown } = office.mine
   const { change, store, first } = office.boss
   await store('T_groupBook', { nickname: '远山纸行', groupCode: 'YSZH0' })

@@ -9,7 +9,7 @@ import { asPaper } from './paper.ts'
 const PLATFORM = 'WINDOWS'
 const MINUTE = 60_000
 
-export interface TerminalSettings {
+interface TerminalSettings {
   address: string
   username: string
   password: string
