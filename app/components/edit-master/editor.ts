@@ -1,6 +1,6 @@
 /** What the form of a record (edit-master.vue) remembers while it is open. */
 import { markRaw } from 'vue'
-import type { Doc } from '#model/request.ts'
+import type { Doc, Filter } from '#model/request.ts'
 import type { CheckCall } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
@@ -29,6 +29,8 @@ export const editorState = (life: Life) => ({
   askingForLastSave: undefined as Promise<LateAnswer | undefined> | undefined,
   /** The last save ran all checks. If the record has lines, the user is then offered a printer. */
   isChecked: false,
+  /** The filter by which the server finds the record on the form. No page reads it yet. */
+  matchObj: '' as Filter | '',
 
   /** Numbers that the form has made, by field, and what each of them is made of. */
   generated: {} as Doc,
@@ -48,7 +50,8 @@ export const editorState = (life: Life) => ({
 
   ready: false,
   show: true,
-  whyNoRecord: '',
+  /** Why there is no record: shown in place of the form. */
+  noData: '',
   noAnswer: false,
   addMissing: undefined as (() => void) | undefined,
 })

@@ -72,7 +72,8 @@ async function sharedRecord(editor: Editor, optionid: string) {
   const [_id] = [share?.dataIds ?? []].flat()
   if (!share || !_id) return '分享已过期！'
   da.gid = share.gid
-  const record = await loadRecord(fa, recordFilter(fa, _id))
+  editor.matchObj = recordFilter(fa, _id)
+  const record = await loadRecord(fa, editor.matchObj)
   return record ? keepLoaded(editor, record) : GONE
 }
 

@@ -45,7 +45,7 @@ export function withEmptyLists(fa: PageData, record: Doc): Doc {
 
 /** Shows why there is no record in place of the form, and takes away its tools. */
 export function showReason(editor: Editor, reason: string) {
-  editor.whyNoRecord = reason
+  editor.noData = reason
   editor.show = false
   editor.fa.disabled = true
   editor.fa.tool = {}

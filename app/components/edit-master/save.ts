@@ -1,4 +1,5 @@
 /** Saves a form: asks about a save whose answer got lost, sends what is not stored yet, and leads the user on. */
+import { ownerOf } from '#app/common/data/owner.ts'
 import { numberingOf } from '#model/numbers.ts'
 import { lateSaveKeys, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -151,6 +152,7 @@ async function leadOn(editor: Editor, record: Doc, back: unknown) {
   delete record[CORRECTS_KEY]
   editor.loaded = deepCopy(record)
   endDraft(editor)
+  editor.matchObj = { ...ownerOf(fa), _id: record._id }
   if (!(await afterSave(fa, record))) return undefined
   const prints = editor.isChecked && Array.isArray(record.detail)
   if (back) offerSave(fa, true)

@@ -29,14 +29,14 @@ export async function batchDelete(list: List, rows: Doc[]) {
   const deleteAll = async (say: Say) => {
     for (const row of [...rows].reverse()) {
       say()
-      await deleteRow(list, row)
+      await toDelete(list, row)
     }
   }
   await waitFor((say) => untilFailure(() => deleteAll(say)), '正在删除')
   await fillUp(list)
 }
 
-async function deleteRow(list: List, row: Doc): Promise<boolean> {
+async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refused(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
