@@ -51,6 +51,9 @@ export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   for (const field of open) if (field in before) record[field] = emptyOf(field)
   fa.memory.bound = Object.fromEntries(told.map((field) => [field, account[field]]))
   Object.assign(record, fa.memory.bound)
-  const { nickname } = account
-  if (nickname) later(1000, () => void modal({ content: `已绑定 ${nickname}`, showCancel: false }))
+  tellBound(account)
+}
+
+export function tellBound(account?: Doc) {
+  if (account?.nickname) later(1000, () => void modal({ content: `已绑定 ${account.nickname}`, showCancel: false }))
 }

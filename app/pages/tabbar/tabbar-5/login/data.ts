@@ -11,7 +11,7 @@ const columns = withoutLevel(accountColumns())
 export default {
   username: '',
   password: '',
-  /** The user has to agree to the documents before he signs in. */
+  /** Whether the user has to agree to the documents before he signs in. */
   testCheck: false,
   needPermission: false,
   backurl: '',
