@@ -1,4 +1,4 @@
-/** Moves the balances of partners and the company. No table does so today: it would need a `datar` on `supplier`. */
+/** Moves balances of partners and the company, for tables whose column `supplier` has a `datar`. None has one today. */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'

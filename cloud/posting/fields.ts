@@ -15,7 +15,7 @@ import type { Clerk } from './clerk.ts'
 /** Only saves of vouchers write these: `oldQuantity` has moved a stock, `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-/** Not stored as the form sends them: the server sets them, or only learns by them what the form has shown. */
+/** Not stored as sent: the server sets these fields, or they only tell it what the user has seen on his form. */
 export const SET_BY_SERVER = new Set([
   '_id',
   'uid',

@@ -1,6 +1,7 @@
 /** Finds free numbers for new records, also for thousands that are stored together. */
 import type { Doc } from '#model/request.ts'
 
+/** A search for a longer list counts as slow, and may be ended before it has found all. */
 const LOOKED_UP_AT_ONCE = 99
 
 /** Records that are stored together: no two of them get the same number. */

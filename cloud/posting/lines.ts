@@ -38,7 +38,7 @@ interface Removal {
   removed: unknown[]
 }
 
-/** Returns the stored lines that the user has removed from his form. Lines that a colleague has added stay. */
+/** Returns the stored lines that the user has removed from his form. Lines that a colleague has added since stay. */
 export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Removal): Doc[] {
   const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
@@ -66,7 +66,7 @@ function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** A line keeps its article's name and measures as it was sold; where they are longer, it shows those of today. */
+/** A line keeps the name and measures that its article had when it was sold. Longer ones are not copied. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {
@@ -99,7 +99,7 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
       productId,
       sid,
     }
-    // a line that is not posted now keeps what it has posted before, unless it names other goods
+    // a line behind one without goods keeps what it has moved before, unless it names other goods now
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < posted ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

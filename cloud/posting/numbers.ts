@@ -35,7 +35,7 @@ interface Place {
   field: string
   param: Doc
   record: Doc
-  /** For the number on a new form, whose user must not learn the numbers of records that he may not see. */
+  /** For a code on a new form: codes that its user may not see don't count as taken, or he would learn of them. */
   viewOf?: ViewOf
 }
 

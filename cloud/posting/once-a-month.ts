@@ -55,7 +55,7 @@ export async function askBeforeSecondInMonth(
   )
 }
 
-/** Finds the other runs that pay people of these lines, and their names. A run without names may pay any of them. */
+/** Finds the other runs that pay people of these lines, and who they are. A run that lists no people may pay anyone. */
 async function paidTwice(
   tx: Database,
   { lineTable }: Voucher,

@@ -1,4 +1,4 @@
-/** A user who corrects delivered pieces is told where a worker was already paid for another number of them. */
+/** After a user has corrected delivered pieces: reckons what is left to pay, and tells him what was paid already. */
 import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'

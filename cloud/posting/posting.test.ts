@@ -173,7 +173,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('is refused when it takes more of counted goods than there are', async () => {
+  test('is refused when it takes more than there is of goods whose stock is counted', async () => {
     const paper = await goods(3, { isStatistics: '1' })
     await office.save(OUT, office.new(voucher(line(paper, 3))))
     await expect(office.save(OUT, office.new(voucher(line(paper, 1))))).rejects.toThrow('存量不足')
@@ -356,7 +356,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
-  test('can’t be corrected by such a user a day later, nor after a colleague has changed the voucher', async () => {
+  test('can’t be corrected a day later by a user who may only add vouchers, nor after a colleague has changed it', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
@@ -728,7 +728,7 @@ describe('ordinary writes', () => {
     await Promise.all(turns)
   })
 
-  test('delete no company with vouchers, and no contact whom one names', async () => {
+  test('delete no company that has vouchers, and no contact who is the partner of one', async () => {
     const gid = await world.found(boss, '丙公司')
     const mine = new Office(world, boss, gid)
     const contact = async (nickname: string) =>

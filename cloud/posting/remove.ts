@@ -25,7 +25,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   const rows = await clerk.may('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
-  // the user may have deleted it already, and lost the answer; for a stranger's voucher he gets the same one
+  // the user may have deleted it before, and lost the answer. A stranger's voucher looks to him as if it were deleted.
   if (record?.gid !== clerk.gid) return []
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const stored = await lockLines(tx, voucher, record)
@@ -33,8 +33,8 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
 
   const lines = matchLines(stored, stored)
   const items = await lockItems(tx, voucher, clerk, lines, [])
-  const isFromSomebody = voucher.withoutPartner || record[partnerOf(voucher)]
-  const refusal = isFromSomebody && hasQuantities(lineColumns) && incomplete(withItemIds(lines))
+  const hasItsPartner = voucher.withoutPartner || record[partnerOf(voucher)]
+  const refusal = hasItsPartner && hasQuantities(lineColumns) && incomplete(withItemIds(lines))
   if (refusal) throw new Refusal(refusal, 422)
 
   if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')

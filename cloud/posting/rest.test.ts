@@ -110,7 +110,7 @@ describe.each([
     expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
-  test('a partly paid debt from before the server kept rests stays settled until its payment is changed', async () => {
+  test('an old debt without a stored rest, paid in part, counts as settled until its payment is changed', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 40)
     await update(world.db, items, { _id: id }, { rest: null })
@@ -122,7 +122,7 @@ describe.each([
     expect(await open(items, id)).toEqual([1, 50])
   })
 
-  test('the rest changes with a line that is changed without its receipt, and no request can set it', async () => {
+  test('a user who changes only a line of a receipt changes the rest of its debt, and no request can set that', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 100)
     const [{ _id }] = form.record.detail

@@ -19,10 +19,11 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   return on
 }
 
-/** The ids of debts and jobs of which the lines settle another amount than before. The rests of all others stay. */
+/** The ids of debts and jobs of which the lines settle another amount than before. */
 export function settledAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
   const [was, is] = [settledById(voucher, before), settledById(voucher, after)]
   const ids = [...new Set([...was.keys(), ...is.keys()])]
+  // all others keep their rest: older debts that were paid in part have none, and count as settled
   return ids.filter((id) => sum(...(was.get(id) ?? [])) !== sum(...(is.get(id) ?? [])))
 }
 

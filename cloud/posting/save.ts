@@ -40,14 +40,14 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
-  // the keys of this form's earlier saves whose answers came late
+  // keys of earlier saves of this form whose answers came late: it goes on from what these have stored
   const late = lateSaveKeys(sent.record)
   const own = late.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
-  const isLate = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
+  const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
   const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
   // a user who may only add can still ask for a lost answer, and correct what he has just added
-  const rows = asks || isLate ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
+  const rows = asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
   if (before && !isDone) refuseOvertaken(before, sent)
@@ -110,7 +110,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   // a claim with lines is for money that is spent already: only one without lines needs an approval
-  if ((isNew || isLate) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
+  if ((isNew || correctsLateSave) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   const reopened = before && (await clerk.askApprovalAgain(voucher.tbname, before))
   return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, items, messages })
 }
