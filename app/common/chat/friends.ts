@@ -21,7 +21,6 @@ function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
   return result
 }
 
-/** Loads all friends anew. */
 export async function getFriend(): Promise<true> {
   if (!(await request())) throw false
   return inTurn(loadAll)

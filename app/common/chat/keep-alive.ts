@@ -1,4 +1,4 @@
-/** Checks the connection when the user comes back to the app, and on Android from then on, also in the background. */
+/** Checks the connection when the user opens the app or comes back to it, and on Android from then on all the time. */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'
 import { later } from '#app/kit/life.ts'

@@ -81,7 +81,7 @@ export function friendFromPhone(friend: Doc): Doc {
   return { ...friend, log: mergeLog({ ...friend, log: [] }, withoutUnsent(friend)) }
 }
 
-/** Loads older messages. Resolves whether the chat is complete now. */
+/** Resolves whether the chat is complete now. */
 export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boolean> {
   const first = (friend.log as LogItem[]).find(({ register_date }) => register_date)
   if (!first) return true

@@ -32,7 +32,7 @@ export async function sendTo(receiver: string) {
   ])
 }
 
-/** Drops messages that are no longer stored on the phone: another window has sent them. */
+/** Drops messages that are no longer stored on the phone: another window has sent or deleted them. */
 function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
   const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
   if (!next || isStored(next)) return next

@@ -1,4 +1,3 @@
-/** The icons of file types, by their extensions. */
 const names = `AI AIFF APK ASF AU AVI BAT BIN BMP BUP CAT CDR DCR DLL DOC DOCX DVD DWG DWT GIF HTML JAVA JIF JPG MOV MP3
   MP4 MPEG PDF PNG PPT PPTX PSD RAR RTF TIFF VOB WAV WMA WMV XLS XLSX XML`.split(/\s+/)
 

@@ -1,4 +1,3 @@
-/** The component that shows each kind of message. */
 import type { Component } from 'vue'
 import { FILE, PICTURE, TEXT, VIDEO, VOICE, type ContentType } from '#model/chat.ts'
 import FileBubble from './file-bubble.vue'
