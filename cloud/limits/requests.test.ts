@@ -57,7 +57,7 @@ const soon = async () => 'in'
 
 test('users sign in while strangers ask for much and codes are being sent', async () => {
   const come = door()
-  // the first of these strangers is in the network from which the user signs in
+  // the user signs in from the same network as the first of these strangers
   for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', never, `10.0.0.${home}`)
   for (let codes = 0; codes < 6; codes++)
     void come(VISITOR, 'post_duanxin', (endTurn) => {

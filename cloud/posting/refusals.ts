@@ -44,6 +44,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items
   for (const [at, { sent, stored, itemId: id }] of lines.entries()) {
     const [item, isSettled] = [items.get(id), isPosted(after[at]!)]
     if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
+    // a line that was stored so before is checked only if it settles more now
     const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
     const settlesMore = isOld && toNumber(settledBy(voucher, after[at]!)) > toNumber(settledBy(voucher, stored))
     if (!id || (isOld && !(item && settlesMore))) continue

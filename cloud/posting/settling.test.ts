@@ -48,104 +48,96 @@ const matters: Record<string, Matter> = {
 
 afterEach(() => void vi.restoreAllMocks())
 
-test.each(Object.entries(matters))(
-  'while many users enter %s at once, each debt or job keeps what its lines leave open',
-  async (_, matter) => {
-    const { items, due, vouchers, lineTable, sign } = matter
-    const isWork = due === 'quantity'
-    const world = await testServer()
-    const boss = await world.person('boss')
-    const office = new Office(world, boss, await world.found(boss, '甲公司'))
-    const stored = (tbname: string) => find(world.db, tbname, { gid: office.gid })
-    const partner = { supplier: '新桥书局', supplier_fid: 'partner' }
-    const paper = { _id: 'paper', name: '纸', gid: office.gid }
-    await insert(world.db, 'T_Product', [paper])
-    const sold = (quantity: number) => ({ productId: paper, quantity, unit: '张', unitPrice: 1, amount: quantity })
-    const [owner, detail] = isWork
-      ? ['T_outProduct', Array.from({ length: ITEMS }, (_, at) => sold(at + 1))]
-      : [items, []]
-    for (let at = 1; at <= (isWork ? 1 : ITEMS); at++)
-      await office.save(owner, office.new({ ...partner, dueAmount: 10 * at, detail }))
+test.each(Object.entries(matters))('many users enter %s at once, and what stays open is right', async (_, matter) => {
+  const { items, due, vouchers, lineTable, sign } = matter
+  const isWork = due === 'quantity'
+  const world = await testServer()
+  const boss = await world.person('boss')
+  const office = new Office(world, boss, await world.found(boss, '甲公司'))
+  const stored = (tbname: string) => find(world.db, tbname, { gid: office.gid })
+  const partner = { supplier: '新桥书局', supplier_fid: 'partner' }
+  const paper = { _id: 'paper', name: '纸', gid: office.gid }
+  await insert(world.db, 'T_Product', [paper])
+  const sold = (quantity: number) => ({ productId: paper, quantity, unit: '张', unitPrice: 1, amount: quantity })
+  const [owner, detail] = isWork
+    ? ['T_outProduct', Array.from({ length: ITEMS }, (_, at) => sold(at + 1))]
+    : [items, []]
+  for (let at = 1; at <= (isWork ? 1 : ITEMS); at++)
+    await office.save(owner, office.new({ ...partner, dueAmount: 10 * at, detail }))
 
-    vi.spyOn(console, 'error').mockImplementation(() => {})
-    const mend = cutOff(world.db, 100)
-    let done = 0
-    const attempt = (work: Promise<unknown>) =>
-      work.then(
-        () => done++,
-        ({ message }) => expect(message).toMatch(expected),
-      )
-    const allOrPart = (most: number) => (below(2) ? most : 1 + below(most))
-    const line = (item: Doc) => {
-      const count = allOrPart(Number(leftOf(item, due)))
-      const figures = isWork ? { quantity: count, unitPrice: 1 } : { quantity: '1', unitPrice: count }
-      return { productId: { ...item }, unit: '笔', ...figures, amount: count }
-    }
-    const settle = async () => {
-      const chosen = [...new Set([1, 2, 3].map(() => oneOf(seen)))].filter(isOpen)
-      if (!chosen.length) return
-      await attempt(office.save(vouchers, office.new({ ...partner, detail: chosen.map(line) })))
-    }
-    let seen = await stored(items)
-    const steps = [
-      settle,
-      settle,
-      settle,
-      async () => {
-        const voucher = oneOf(await stored(vouchers))
-        if (!voucher) return
-        const form = await office.open(vouchers, lineTable, items, voucher._id)
-        const changed = oneOf<Doc>(form.record.detail ?? [])
-        if (!changed?.productId?._id) return
-        const booked = isWork ? changed.quantity : changed.amount
-        const count = allOrPart(sum(booked, changed.productId.rest))
-        Object.assign(changed, isWork ? { quantity: count } : { unitPrice: count }, { amount: count })
-        await attempt(office.save(vouchers, form))
-      },
-      async () => {
-        if (!isWork) {
-          const changed = { ...oneOf(seen), dueAmount: 1 + below(100), detail: [] }
-          return attempt(office.save(items, office.new(changed)))
-        }
-        const form = await office.open(owner, items, 'T_Product', seen[0]!.sid)
-        oneOf<Doc>(form.record.detail).quantity = 1 + below(100)
-        await attempt(office.save(owner, form))
-      },
-      async () => {
-        const voucher = oneOf(await stored(vouchers))
-        if (voucher) await attempt(office.remove(vouchers, voucher._id))
-      },
-      // the user saves a form that has not loaded its lines
-      async () => {
-        const voucher = oneOf(await stored(vouchers))
-        if (voucher)
-          await attempt(office.save(vouchers, office.new({ ...voucher, amount: 0, dueAmount: 0, detail: [] })))
-      },
-      async () => void (seen = await stored(items)),
-    ]
-    const client = async () => {
-      for (let step = 0; step < STEPS; step++) await oneOf<() => unknown>(steps)()
-    }
-    await Promise.all(Array.from({ length: CLIENTS }, client))
-    mend()
-    expect(done).toBeGreaterThan(CLIENTS)
-
-    const lines = await stored(lineTable)
-    for (const item of await stored(items)) {
-      const { used = 0, existCount = 0, rest } = item
-      const own = lines.filter(({ productId }) => productId === item._id)
-      const booked = sum(...own.map((one) => (isWork ? one.quantity : one.amount)))
-      const counts = sum(...own.map(({ quantity }) => quantity))
-      const left = difference(item[due], booked)
-      // pieces may have been corrected to fewer than were paid; a debt can't change once it is settled
-      if (!isWork) expect(left).toBeGreaterThanOrEqual(0)
-      expect([used, existCount, rest ?? null]).toEqual(
-        own.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null],
-      )
-    }
-    const sums = (await stored(vouchers)).map(({ _id, dueAmount }) => [_id, dueAmount])
-    expect(sums).toEqual(
-      sums.map(([_id]) => [_id, sum(...lines.filter(({ sid }) => sid === _id).map((l) => l.amount))]),
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const mend = cutOff(world.db, 100)
+  let done = 0
+  const attempt = (work: Promise<unknown>) =>
+    work.then(
+      () => done++,
+      ({ message }) => expect(message).toMatch(expected),
     )
-  },
-)
+  const allOrPart = (most: number) => (below(2) ? most : 1 + below(most))
+  const line = (item: Doc) => {
+    const count = allOrPart(Number(leftOf(item, due)))
+    const figures = isWork ? { quantity: count, unitPrice: 1 } : { quantity: '1', unitPrice: count }
+    return { productId: { ...item }, unit: '笔', ...figures, amount: count }
+  }
+  const settle = async () => {
+    const chosen = [...new Set([1, 2, 3].map(() => oneOf(seen)))].filter(isOpen)
+    if (!chosen.length) return
+    await attempt(office.save(vouchers, office.new({ ...partner, detail: chosen.map(line) })))
+  }
+  let seen = await stored(items)
+  const steps = [
+    settle,
+    settle,
+    settle,
+    async () => {
+      const voucher = oneOf(await stored(vouchers))
+      if (!voucher) return
+      const form = await office.open(vouchers, lineTable, items, voucher._id)
+      const changed = oneOf<Doc>(form.record.detail ?? [])
+      if (!changed?.productId?._id) return
+      const booked = isWork ? changed.quantity : changed.amount
+      const count = allOrPart(sum(booked, changed.productId.rest))
+      Object.assign(changed, isWork ? { quantity: count } : { unitPrice: count }, { amount: count })
+      await attempt(office.save(vouchers, form))
+    },
+    async () => {
+      if (!isWork) {
+        const changed = { ...oneOf(seen), dueAmount: 1 + below(100), detail: [] }
+        return attempt(office.save(items, office.new(changed)))
+      }
+      const form = await office.open(owner, items, 'T_Product', seen[0]!.sid)
+      oneOf<Doc>(form.record.detail).quantity = 1 + below(100)
+      await attempt(office.save(owner, form))
+    },
+    async () => {
+      const voucher = oneOf(await stored(vouchers))
+      if (voucher) await attempt(office.remove(vouchers, voucher._id))
+    },
+    // the user saves a form that has not loaded its lines
+    async () => {
+      const voucher = oneOf(await stored(vouchers))
+      if (voucher) await attempt(office.save(vouchers, office.new({ ...voucher, amount: 0, dueAmount: 0, detail: [] })))
+    },
+    async () => void (seen = await stored(items)),
+  ]
+  const client = async () => {
+    for (let step = 0; step < STEPS; step++) await oneOf<() => unknown>(steps)()
+  }
+  await Promise.all(Array.from({ length: CLIENTS }, client))
+  mend()
+  expect(done).toBeGreaterThan(CLIENTS)
+
+  const lines = await stored(lineTable)
+  for (const item of await stored(items)) {
+    const { used = 0, existCount = 0, rest } = item
+    const own = lines.filter(({ productId }) => productId === item._id)
+    const booked = sum(...own.map((one) => (isWork ? one.quantity : one.amount)))
+    const counts = sum(...own.map(({ quantity }) => quantity))
+    const left = difference(item[due], booked)
+    // pieces may have been corrected to fewer than were paid; a debt can't change once it is settled
+    if (!isWork) expect(left).toBeGreaterThanOrEqual(0)
+    expect([used, existCount, rest ?? null]).toEqual(own.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null])
+  }
+  const sums = (await stored(vouchers)).map(({ _id, dueAmount }) => [_id, dueAmount])
+  expect(sums).toEqual(sums.map(([_id]) => [_id, sum(...lines.filter(({ sid }) => sid === _id).map((l) => l.amount))]))
+})

@@ -28,14 +28,14 @@ test('an answer holds what a phone can load', async () => {
 })
 
 test.each<[string, Partial<Datar>]>([
-  ['a table in each of its records', { pageSize: 10, lookupObj: whole }],
-  ['a record many times over', { projectObj: { x: Array(15).fill('$log') } }],
+  ['a table that is joined to each of ten records', { pageSize: 10, lookupObj: whole }],
+  ['a text that is copied many times into each record', { projectObj: { x: Array(15).fill('$log') } }],
   [
     'lists of lists, doubled by each step',
     { lookArr: Array(9).fill(none), proArr: Array(9).fill({ list: ['$list', '$list', '$list', '$list', '$list'] }) },
   ],
   ['a group longer than any text', { M_action: 'ChaXunFLSUM', pushObj: { x: { $push: Array(40).fill('$log') } } }],
-])('%s is too much', async (_, request) => {
+])('an answer is refused as too long: %s', async (_, request) => {
   await expect(ask(request)).rejects.toMatchObject({ status: 413 })
 })
 

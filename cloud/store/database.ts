@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { migrate } from './migrate.ts'
-import { unreachable } from './reach.ts'
+import { unreachable } from './unreachable.ts'
 import { flat, sql } from './sql.ts'
 import type { Database, Indexed } from './types.ts'
 

@@ -115,7 +115,7 @@ const operators = new Map<string, Operator>([
   [
     '$add',
     (argument, inner) => {
-      const terms = [argument].flat().map((one) => inner(typeof one === 'string' ? (timeIn(one) ?? one) : one))
+      const terms = [argument].flat().map((one) => inner(typeof one === 'string' ? (timeFromIso(one) ?? one) : one))
       if (!terms.length) throw new Refusal('$add 需要加数', 400)
       const sum = (shows: Source['shows']) =>
         combined(
@@ -136,7 +136,7 @@ const operators = new Map<string, Operator>([
     '$dateToString',
     (argument, inner) => {
       const { format = '%Y-%m-%d', date } = (argument ?? {}) as { format?: unknown; date?: unknown }
-      const time = inner(typeof date === 'string' ? (timeIn(date) ?? date) : date)
+      const time = inner(typeof date === 'string' ? (timeFromIso(date) ?? date) : date)
       const pieces = String(format).match(/%.|[^%]+/gs) ?? []
       const unknown = pieces.find((one) => one.startsWith('%') && !dateParts.has(one))
       if (unknown) throw new Refusal(`未知的日期格式 ${unknown}`, 400)
@@ -177,7 +177,7 @@ const dateParts = new Map(
 )
 
 /** A date constant arrives as ISO text. */
-const timeIn = (text: string) => (/^\d{4}-\d\d-\d\d(T|$)/.test(text) ? Date.parse(text) || 0 : undefined)
+const timeFromIso = (text: string) => (/^\d{4}-\d\d-\d\d(T|$)/.test(text) ? Date.parse(text) || 0 : undefined)
 
 /** The number in a stored value, read as the database's `num` reads it. */
 function numberIn(value: unknown): number | undefined {

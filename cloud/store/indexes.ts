@@ -1,6 +1,6 @@
 /** Indexes, which a database server builds while users go on working. */
 import { isWaiting, OPEN, piecesIn, timeIn, type Described } from './collections.ts'
-import { isOutOfReach } from './reach.ts'
+import { isOutOfReach } from './unreachable.ts'
 import { literal, name, sql } from './sql.ts'
 import type { Database, Indexed, Sql } from './types.ts'
 

@@ -1,7 +1,7 @@
 import pg from 'pg'
 import type { Driver, Session } from './database.ts'
 import { openListener } from './listener.ts'
-import { isOutOfReach } from './reach.ts'
+import { isOutOfReach } from './unreachable.ts'
 
 /** Sums and counts, which the driver would return as texts; money with its cents fits into a number. */
 const numbers: Record<number, (text: string) => unknown> = { 20: Number, 1700: Number }

@@ -2,14 +2,14 @@ import { once } from 'node:events'
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { openDatabase, sql } from './index.ts'
-import { isOutOfReach } from './reach.ts'
+import { isOutOfReach } from './unreachable.ts'
 import { atEnd } from './testing.ts'
 
 /** A proxy to the server whose connections can fall silent, as when the power fails or a firewall drops them. */
-async function openRoad(to: string) {
+async function openProxy(to: string) {
   const { hostname, port } = new URL(to)
   const underWay = new Set<Socket>()
-  const road = createServer((caller) => {
+  const proxy = createServer((caller) => {
     const server = connect(Number(port), hostname)
     for (const [from, other] of [
       [caller, server],
@@ -20,10 +20,10 @@ async function openRoad(to: string) {
       from.on('close', () => underWay.has(from) && other.destroy()).on('error', () => {})
     }
   }).listen(0, '127.0.0.1')
-  await once(road, 'listening')
-  atEnd(() => road.close())
+  await once(proxy, 'listening')
+  atEnd(() => proxy.close())
   const url = new URL(to)
-  url.host = `127.0.0.1:${(road.address() as AddressInfo).port}`
+  url.host = `127.0.0.1:${(proxy.address() as AddressInfo).port}`
   url.searchParams.set('query_timeout', '10000')
   return { url: url.href, fallSilent: () => underWay.clear() }
 }
@@ -32,7 +32,7 @@ describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', 
   afterEach(() => void vi.useRealTimers())
 
   test('fails the queries that wait for it, and answers the next ones on new connections', async () => {
-    const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
+    const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })
     atEnd(db.close)
     await db.query(sql`select 1`)
@@ -45,7 +45,7 @@ describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', 
 
   test('is noticed also by a process that only listens', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-    const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
+    const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })
     atEnd(db.close)
     const heard: string[] = []
@@ -62,7 +62,7 @@ describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', 
 test.runIf(process.env.DATABASE_URL)(
   'a process that freezes in the middle of a change holds its locks for seconds only',
   async () => {
-    const { url, fallSilent } = await openRoad(process.env.DATABASE_URL!)
+    const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const [frozen, other] = [await openDatabase({ url }), await openDatabase({ url: process.env.DATABASE_URL })]
     for (const db of [frozen, other]) atEnd(db.close)
     const change = sql`select pg_advisory_xact_lock(hashtext('goods'))`
