@@ -31,7 +31,7 @@ beforeEach(() => {
   da.gid = 'G'
 })
 
-test('a colleague changes the column settings that the user has saved for their company', async () => {
+test('a second save of column settings changes those that the company has', async () => {
   const { state } = sheet()
   call.mockResolvedValueOnce(rows({ _id: 'kept' })).mockResolvedValueOnce({ code: 200, data: { updated: 1 } })
   expect(await setTable('TianJia', state)).toBe(true)

@@ -25,7 +25,7 @@ const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 /** Loads the saved column settings, and resolves whether there are some; if not, the table's own description counts. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw false
-  fa.dropId = { ...fa.dropId, ...ownerOf(fa) }
+  fa.dropId = { ...fa.dropId, ...ownerOf(fa) } // no page reads it yet
   const reply = await askTable({ M_action: 'ChaXun', matchObj: settingsOf(fa), projectObj: { tb_options: 1 } }).catch(
     () => {
       toast('列配置加载失败！')

@@ -148,7 +148,7 @@ export const rowsOf = async (
     again,
   })) || []
 
-/** Sends a request without checking the sign-in, and gives back the reply's data. */
+/** For adding a friend to the company: sends a request without checking the sign-in, and gives back its data. */
 export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
   if (da.networkType === 'none') {
     toast(NO_NETWORK)

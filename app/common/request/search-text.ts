@@ -8,7 +8,7 @@ export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.�
 /** Between two blanks in a row there is an empty word, which matches anything. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
-/** Finds each word in a field of its own (`placed`), or all words together in the field `name`. */
+/** Finds several words each in a field of its own (`placed`), or all together, with their blanks, in `name`. */
 export const placedOrNamed = (text: string, placed: Filter, name: string): Filter =>
   // `$and` lets a caller join this with a filter that has an `$or` already
   soughtIn(text).includes(' ') ? { $and: [{ $or: [placed, { [name]: like(soughtIn(text)) }] }] } : placed

@@ -102,7 +102,7 @@ interface OpeningPage {
   $page: Pick<PageHandle, 'isFront'>
 }
 
-/** For a page that the phone restarts after the user has chosen another company in another window. */
+/** The phone restarts a page, and the user has chosen another company since: goes to the one that has its record. */
 export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
   const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !others.length) return false

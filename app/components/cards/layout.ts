@@ -31,7 +31,8 @@ export interface Mark {
 
 export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
 
-export const hasPicture = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
+/** Without this slot the layout is no card, and the list shows nothing in its place. */
+export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
 /** Images are shown as a picture, and the record that `productId` names as a card inside this one. */
@@ -88,6 +89,7 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
   if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
   if (isRow) {
     if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png' })
+    // on lists of people: whether the user follows them
     if (fa.follow) marks.push({ kind: 'follow', picture: fa.follow[Number(record.state) || 0] })
     if (Number(record.infoCount) >= 1) marks.push({ kind: 'count', text: String(record.infoCount) })
   }
@@ -135,11 +137,11 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
 /** How the card inside this one is laid out; undefined when there is none. */
-export function nestedSlots(record: Doc, fa: PageData, { trims }: Variant): CardSlot[] | undefined {
+export function nestedSlots(record: Doc, fa: PageData, { shortens }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record)?.page)
   if (!slots) return undefined
   // visitors of a shared page get only what the smaller card shows
-  if (trims === 'with lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
+  if (shortens === 'if the record has lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
 }
 

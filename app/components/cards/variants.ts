@@ -5,8 +5,8 @@ export interface Variant {
   badge: [plain: string, minus: string]
   isRow?: boolean
   smallPicture: boolean
-  /** When a nested card leaves out its icon, its badge and the later lines: "with lines" if the record has lines. */
-  trims: 'always' | 'with lines'
+  /** When the card inside this one is shortened: it then has no icon, no badge, and no more than four lines. */
+  shortens: 'always' | 'if the record has lines'
 }
 
 export type CardName = 'listCard' | 'listCard1' | 'listCard2' | 'listCardE'
@@ -14,8 +14,8 @@ export type CardName = 'listCard' | 'listCard1' | 'listCard2' | 'listCardE'
 const quiet: [string, string] = ['#dadada', '#959595']
 
 export const variants: Record<CardName, Variant> = {
-  listCard: { nested: 'listCard1', badge: ['#61A706', '#c3be18'], isRow: true, smallPicture: true, trims: 'always' },
-  listCard1: { nested: 'listCard2', badge: quiet, smallPicture: true, trims: 'always' },
-  listCard2: { nested: 'listCard2', badge: quiet, smallPicture: false, trims: 'always' },
-  listCardE: { nested: 'listCard1', badge: quiet, smallPicture: true, trims: 'with lines' },
+  listCard: { nested: 'listCard1', badge: ['#61A706', '#c3be18'], isRow: true, smallPicture: true, shortens: 'always' },
+  listCard1: { nested: 'listCard2', badge: quiet, smallPicture: true, shortens: 'always' },
+  listCard2: { nested: 'listCard2', badge: quiet, smallPicture: false, shortens: 'always' },
+  listCardE: { nested: 'listCard1', badge: quiet, smallPicture: true, shortens: 'if the record has lines' },
 }

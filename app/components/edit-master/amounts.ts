@@ -18,7 +18,7 @@ import { stillLacks } from '#app/common/record/stock.ts'
 export function calculate(editor: Editor, heard: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, about, field] = heard
-  // the field that the user leaves was worked out at each key: doing it again would overwrite what he types next
+  // the amounts have followed each key: once more, when he leaves the field, would overwrite what he types next
   const event: MainEvent = [index, kind, about, kind === 'valueCheck' ? '' : field]
   refill(myCol, columnsOf(fa), editor.focusedField())
   // a field that holds a list reports the list in place of the record

@@ -103,7 +103,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const isOutdated = isMadeByForm(editor, id) && source !== sources[id]
   if (!runsOn(call.name, 'fill', isOutdated ? '' : before)) return
   const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
-  const isNumber = checkNamed(call.name)?.fills === 'once'
+  const isNumber = makesNumber(call)
   if (answer && !answer.result) {
     // numbers are made of the record's name, which the user may not have typed yet
     if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
@@ -117,6 +117,8 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   sources[id] = source
 }
 
+const makesNumber = ({ name }: CheckCall) => checkNamed(name)?.fills === 'once'
+
 const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
@@ -127,7 +129,7 @@ async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckPar
   } catch (reason) {
     // a failed request has told the user, and rejects with false
     if (reason) console.error(reason)
-    if (checkNamed(call.name)?.fills === 'once') return undefined
+    if (makesNumber(call)) return undefined
     repeatBeforeSave(editor, call)
     // "not stored" may be untrue while an earlier save of this record has no answer
     if (editor.phase !== 'typing' && !unansweredSave(editor.myCol)) toast(NOT_STORED)

@@ -59,6 +59,7 @@ export const commands: Record<string, Command> = {
 
   'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),
 
+  /** After a long press on the icons of the bar: its right one opens the drawer, or the search again. */
   transform({ tellPage }, fa) {
     fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'
     tellPage(-1, 'navbar', '', 'activate')
@@ -87,10 +88,10 @@ export async function setDetail(editor: Editor, command: string) {
 /** The user was to pick a record for a form that waits for it, and has entered a new one: hands that over. */
 export async function addDetail(editor: Editor) {
   const { myCol, fa } = editor
-  const isReferredTo = pageStack().at(-2)?.options.SelId
-  if (!isReferredTo) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
+  const isForField = pageStack().at(-2)?.options.SelId
+  if (!isForField) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
   if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
-  // the form stores only the id of this record
+  // a field stores only the id, so the record is saved now; a line would be saved with the form
   const stored = await saveRecord(editor, 'stay', myCol)
   if (stored) await passToWaitingForm(editor, stored)
 }

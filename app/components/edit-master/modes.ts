@@ -29,13 +29,13 @@ const modes: Record<string, Mode> = {
   id: { load: newRecord, needs: 'add' }, // from a list or the menu
   addId: { load: newRecord, needs: 'add', passesTo: 'picker' }, // the user was to pick a record, and adds one
   _id: { load: storedRecord, needs: 'edit' },
-  EditId: { load: ownRecord },
+  EditId: { load: ownRecord }, // the user's own résumé
   shareId: { load: sharedRecord },
   tempId: { load: pickedLine, passesTo: 'form' },
   libertyId: { load: lineWithoutGoods, passesTo: 'form', namesNoGoods: true },
   selDetailId: { load: pieceWork, needs: 'add' },
-  guId: { load: application },
-  fkId: { load: complaint },
+  guId: { load: application }, // from the list of the user's own applications
+  fkId: { load: complaint }, // also a proposal to the firm that runs the app
 }
 
 export const modeOf = (opid: string): Partial<Mode> => (Object.hasOwn(modes, opid) ? modes[opid]! : {})

@@ -123,12 +123,12 @@ const actions = () => sentSaves().map(({ M_action }) => M_action)
 const failed = (status: number) => () => Promise.reject(new CloudError('', status))
 
 test.each([
-  ['was stored', '采购部', () => arrived, [], '操作已完成！'],
-  ['was stored before a correction', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
-  ['was not stored', '采购部', failed(410), ['TianJia'], '操作已完成！'],
-  ['is open', '采购部', failed(0), [], MAYBE_STORED],
+  ['has stored it', '采购部', () => arrived, [], '操作已完成！'],
+  ['has stored it without a correction', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
+  ['has stored nothing', '采购部', failed(410), ['TianJia'], '操作已完成！'],
+  ['does not answer', '采购部', failed(0), [], MAYBE_STORED],
 ])(
-  'the user taps 保存 while the form asks for a lost answer, and it saves once: the last save %s',
+  'the user taps 保存 while the form asks about his last save, and the record is stored once: the server %s',
   async (_, name, answer, sends, says) => {
     const { record, on, reply } = asking(name)
     vi.mocked(waitFor).mockClear()
@@ -271,9 +271,9 @@ test('the server keeps a number that the user has typed', async () => {
 })
 
 test.each([
-  ['is stamped', columns, { name: '新', up_time: expect.any(Number) }],
-  ['that users type is not', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
-])('a save of a stored record sends what the user has changed; a time of change %s', async (_, own, contentObj) => {
+  ['the time of the change', columns, { name: '新', up_time: expect.any(Number) }],
+  ['no time where users type it themselves', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
+])('a save of a stored record sends only what the user has changed, and %s', async (_, own, contentObj) => {
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
   answers({ updated: 1 })
   await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })
