@@ -2,7 +2,7 @@
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
-import { onBehalfOf, NOTICED, Refusal, type Database } from '#cloud/store/index.ts'
+import { onBehalfOf, NOTICEABLE_WAIT, Refusal, type Database } from '#cloud/store/index.ts'
 import { networkOf, type Client } from './client.ts'
 import { endSlowRequest } from './slow-requests.ts'
 import { Turns } from './turns.ts'
@@ -101,7 +101,7 @@ export class RequestLimits {
     const endAfterRest = () => {
       // on the embedded database only the time counts for which others waited for him, not that for which he waited
       const held = this.#isDatabaseServer ? performance.now() - begin : asking.held
-      if (held < NOTICED) endTurn()
+      if (held < NOTICEABLE_WAIT) endTurn()
       else setTimeout(endTurn, Math.min(REST * held, LONGEST_REST)).unref()
     }
     // also when the phone has hung up, the turn lasts until the work is done

@@ -14,7 +14,7 @@ interface Projector {
   /** The stored fields that it needs, where these are not all. */
   needs?: string[]
   /** How many values it may copy from each record into computed ones. */
-  paths?: number
+  copies?: number
 }
 
 /** A projection that keeps or computes a field leaves out all fields that it doesn't name, except for `_id`. */
@@ -27,7 +27,7 @@ export function projector(projection: Projection | undefined): Projector {
     : choices.get('_id') === 1
   if (keepsId && selects && !choices.has('_id')) choices.set('_id', 1)
   const project: Projector = droppedOnly(choices) ?? ((doc) => shape(doc, choices, selects, valuesFor(doc)) as Doc)
-  if (computes(choices)) project.paths = JSON.stringify(projection).split('"$').length
+  if (computes(choices)) project.copies = JSON.stringify(projection).split('"$').length
   if (selects && [...choices.values()].every((choice) => choice === 1 || choice === 0)) {
     project.needs = [...choices].filter(([, choice]) => choice === 1).map(([field]) => field)
   }

@@ -15,7 +15,7 @@ const requester = new AsyncLocalStorage<Requester>()
 export const onBehalfOf = <T>(one: Requester, work: () => Promise<T>) => requester.run(one, work)
 
 /** Milliseconds after which people notice that they wait. */
-export const NOTICED = 100
+export const NOTICEABLE_WAIT = 100
 /** A user who lets others go first waits until no query has come for so many milliseconds. */
 const QUIET = 12
 
@@ -37,7 +37,7 @@ export function queue() {
     for (const [who, until] of polite) if (until < now) polite.delete(who)
     if (!one) return
     one.held = Math.max(one.held, now - came)
-    if (now - came > NOTICED) polite.set(one.who, now + 10 * (now - came))
+    if (now - came > NOTICEABLE_WAIT) polite.set(one.who, now + 10 * (now - came))
   }
 
   return async <T>(work: () => Promise<T>): Promise<T> => {

@@ -95,8 +95,8 @@ async function records({ db, datar, source, condition, viewOf }: ReadRequest, pa
   const lengths: Lengths = new Map()
   for (const { lookup, project } of steps) {
     if (lookup) docs = await join(db, docs, lookup, viewOf)
-    mayGrow ||= Boolean(lookup || project.paths)
-    if (mayGrow) refuseHuge(docs, project.paths ?? 1, lengths)
+    mayGrow ||= Boolean(lookup || project.copies)
+    if (mayGrow) refuseHuge(docs, project.copies ?? 1, lengths)
     docs = await mapWithPauses(docs, project)
   }
   if (mayGrow) refuseHuge(docs, undefined, lengths)
