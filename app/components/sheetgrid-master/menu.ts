@@ -25,7 +25,7 @@ function insert(sheet: Sheet, spot: Spot) {
 }
 
 const columnEntries: Entry[] = [
-  ['DeployColumn', (sheet, { x }) => (sheet as any).setDeployColumn(x)],
+  ['DeployColumn', (sheet, { x }) => sheet.setDeployColumn(x)],
   ['orderAscending', (sheet, { x }) => sortBy(sheet, x, false)],
   ['orderDescending', (sheet, { x }) => sortBy(sheet, x, true)],
 ]

@@ -96,6 +96,7 @@ export const emptySheet = () => ({
 export type Sheet = ReturnType<typeof emptySheet> & {
   fa: PageData
   calculateData?: Calculate
+  setDeployColumn: (x: number) => void
   $life: Life
   $page: PageHandle
 }
