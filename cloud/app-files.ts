@@ -9,7 +9,7 @@ import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
-/** Other sites can't show the app in a frame to make users press its buttons, nor learn by pictures who uses it. */
+/** Other sites can't put the app in a frame, nor learn who uses it by a picture that a user has put into a record. */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
   'x-content-type-options': 'nosniff',

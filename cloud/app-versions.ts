@@ -1,4 +1,4 @@
-/** Phones that opened the app before an update need its old files: each build copies its own into the data folder. */
+/** Phones that opened the app before an update, or from another server during it, need the files of other builds. */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
@@ -7,7 +7,7 @@ import { logError } from './log.ts'
 
 const MONTH = 30 * DAY
 
-/** Returns the folder with the files of all builds that ran in the last month. */
+/** Copies the files of this build into the data folder, beside those of the last month, and returns their folder. */
 export function keepVersions(built: string, dataDir: string): string {
   const kept = join(dataDir, 'app')
   mkdirSync(kept, { recursive: true })

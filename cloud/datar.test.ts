@@ -22,7 +22,11 @@ test.each<[string, object, number]>([
   ['joins without a table', { lookArr: [null] }, 400],
   ['a list for a filter', { matchObj: ['x'] }, 400],
   ['an object to sort by', { sortText: { name: 1 } }, 400],
-  ['nothing in most places', { matchObj: null, projectObj: '', lookupObj: {}, lookArr: [], sortText: '' }, 200],
+  [
+    'an empty filter, join and sorting',
+    { matchObj: null, projectObj: '', lookupObj: {}, lookArr: [], sortText: '' },
+    200,
+  ],
   ['half a character in a path', { matchObj: { 'a.\ud800': 1 } }, 400],
   ['a place that no list has', grouped({ x: { $first: { $arrayElemAt: ['$content', 3e9] } } }), 400],
   ['a sum of nothing', grouped({ x: { $sum: { $add: [] } } }), 400],
@@ -33,8 +37,8 @@ test.each<[string, object, number]>([
   ['an endless projection', { projectObj: { x: 'x'.repeat(60_000) } }, 413],
   ['thousands of ids', { matchObj: { _id: { $nin: many(9000, (at) => `id-${at}`) } } }, 200],
   ['more values than any list of goods has', { contentObj: many(1_100_000, () => 0) }, 413],
-  ['what no text can be made of', { tbname: { toString: 1 } }, 400],
-  ['the same, hidden in a value', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
+  ['an object in place of a table’s name', { tbname: { toString: 1 } }, 400],
+  ['a field named toString deep in a filter', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
 ])('a request with %s gets an answer that fits', async (_, request, status) => {
   const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request }, token)
   expect(reply.status).toBe(status)

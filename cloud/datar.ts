@@ -35,7 +35,7 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   }
 }
 
-/** The number of records that a change finds would tell a user about the other table, which he may not read. */
+/** For changes and deletions: the number of records found would tell a user about a table that he may not read. */
 export function refuseConditionsOnOtherTables({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }

@@ -17,7 +17,7 @@ export function finishOpenAnswers(server: FastifyInstance) {
       const before = [...open].at(-1)
       open.add(reply.raw)
       finished(reply.raw, () => open.delete(reply.raw))
-      // A connection gets its answers in turn. One that is made before its turn would only take memory until then.
+      // a connection gets its answers in turn: an answer that is made too early would only take memory
       if (before) await new Promise((resolve) => finished(before, resolve))
     }
     if (socket.destroyed) return reply.hijack()
@@ -28,7 +28,7 @@ export function finishOpenAnswers(server: FastifyInstance) {
     connections.set(socket, open)
     socket.once('close', () => {
       connections.delete(socket)
-      // Node.js tells the end only to the answer that is being sent. The answers that wait for it are told here.
+      // Node.js tells only the answer that is being sent that the connection is closed; the waiting ones are told here
       for (const answer of open) answer.emit('close')
     })
     return open

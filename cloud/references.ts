@@ -1,4 +1,4 @@
-/** Which records name others: the server keeps a record that is named, and refuses names from another company. */
+/** Which records name others. Some can't be deleted while they are named, and none may name one of another company. */
 import { placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

@@ -71,7 +71,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // the data function for programs that only speak plain HTTP; without a query the first route gives the setting LABELS
+  // other programs use the data function by plain HTTP; the app's spreadsheets ask without a query, and get LABELS
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
@@ -88,8 +88,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // A browser uses a kept answer again only if these headers have the same values. A picture that is drawn on a
-    // canvas needs an answer for its own origin. Scripts are left out: phones would load them twice.
+    // A browser uses a kept answer again only for a request with the same origin: the app can't draw a picture on a
+    // canvas if the answer was for another one. For scripts `Origin` is left out, or phones would load them twice.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

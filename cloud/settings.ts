@@ -42,9 +42,9 @@ export interface Settings {
   posterBackground: string
   /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
   avatar: string
-  /** HTTP_URL: where programs that only speak plain HTTP ask for data. */
+  /** HTTP_URL: where the app's spreadsheets ask for LABELS, and other programs for data. */
   httpUrl: string
-  /** LABELS: the choices, between commas, of selection fields without items of their own. */
+  /** LABELS: what spreadsheets offer, between commas, in columns without items of their own. */
   labels: string[]
   socketUrl: string
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
@@ -57,7 +57,7 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED_FIRM = 'Vesko信息技术有限公司'
-/** Everybody can read these here. The phone number may belong to a stranger, to whom a code could be sent. */
+/** Everybody can read these here. The phone number may be a stranger's, who would get the administrator's codes. */
 const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 /** The account of the first start; ADMIN_ID can name another one in its place. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }

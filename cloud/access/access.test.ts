@@ -583,7 +583,7 @@ describe('accounts:', () => {
       ['a user who has typed a whole number reads it', () => stranger.ask, { telphone: { $regex: open } }, [whole]],
       ['a user finds a number in any field that may hold it', () => stranger.ask, { username: open }, [whole]],
       [
-        'a user who asks for two numbers at once finds neither',
+        'a user who asks for two numbers at once finds at most the first',
         () => stranger.ask,
         { $or: [{ telphone: gone }, { telphone: open }] },
         [],

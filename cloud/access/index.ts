@@ -37,7 +37,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const shared = me.share ? await viewByLink(db, me.share, tbname) : undefined
     if (shared) {
       // no record shows a visitor from which network address it was written
-      const { shows = () => true, ...open } = (await policy.view?.(ANYBODY, { db, match: {} })) ?? {}
+      const { shows = () => true, ...open } = (await policy.view?.(LINK_VISITOR, { db, match: {} })) ?? {}
       const isShown = (field: string) => field !== 'register_ip' && shows(field) && (shared.shows?.(field) ?? true)
       return { ...open, ...shared, shows: isShown }
     }
@@ -48,4 +48,4 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
 }
 
 /** A visitor with a link sees no more of people than the trial account, to which anybody can sign in. */
-const ANYBODY: Caller = { ...VISITOR, uid: '-', isTrial: true }
+const LINK_VISITOR: Caller = { ...VISITOR, uid: '-', isTrial: true }

@@ -191,7 +191,7 @@ describe('a share is refused', () => {
     await expect(share(tbname, dataIds)).rejects.toThrow(status)
   })
 
-  test('any change, which could name other records', async () => {
+  test('when a user changes it, since it could then name other records', async () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')

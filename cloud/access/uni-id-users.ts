@@ -63,7 +63,7 @@ export default policy({
   ...limitedSize,
 })
 
-/** A closed account is found only where a record or a chat names it, and its numbers are hidden. */
+/** Searches find no closed accounts. Where a record or a chat names one by its id, it is shown without its numbers. */
 function rowsFor({ match, isJoined }: Ask) {
   const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
   return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN_ACCOUNTS }] } : { rows: OPEN_ACCOUNTS, veils: [] }

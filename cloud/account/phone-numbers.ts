@@ -18,7 +18,7 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
     await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST_FRIENDS })
   ).map((friend) => friend.uid)
 
-/** Completes numbers of which the user's list of friends has only a part: these friends may follow him by now. */
+/** A friend's number may be stored in part. If the friend follows the user by now, the user reads the whole number. */
 export async function completeNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
   const friends = tbname === FRIENDS && !isTrial ? records : []
   const noted = friends.filter(({ telphone, nickname_fid }) => isPartOfNumber(telphone) && isId(nickname_fid))

@@ -11,10 +11,10 @@ export interface Write {
   datar: Datar
   address: string
   settings: Settings
-  /** Records that stay as they are, although the request's filter finds them. */
+  /** Records that this write must leave alone, such as used vouchers. */
   except?: Filter
-  /** The app only asks whether the records can be deleted, and the deletion is undone: writers do nothing beyond it. */
-  isTried?: boolean
+  /** The server only tries out whether the records can be deleted: sums that follow from it need no update. */
+  willBeUndone?: boolean
 }
 
 /** A table's own work around the usual write, which it runs by calling `ordinarily`. */

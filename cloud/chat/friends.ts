@@ -9,7 +9,7 @@ import { lockChats, notifyOfChange, notifyOfDeletion } from './changes.ts'
 const FOLLOWED = 1
 const MOST_AT_ONCE = 500
 
-const lists = endlessFields(FRIENDS)
+const logs = endlessFields(FRIENDS)
 
 export const addFriends: Writer = async (write, ordinarily) => {
   const { datar } = write
@@ -42,10 +42,10 @@ async function followAgain(db: Database, known: Map<unknown, Doc>, asked: Doc[],
 
 async function add(write: Write, friends: Doc[], at: number, ordinarily: (write: Write) => Promise<ZsgcData>) {
   const { db, me, datar } = write
-  const emptied = Object.fromEntries(lists.map(([field]) => [field, []]))
+  const emptied = Object.fromEntries(logs.map(([field]) => [field, []]))
   const contentObj = friends.map((friend) => ({ ...friend, ...emptied, up_time: at }))
   const ids = (await ordinarily({ ...write, datar: { ...datar, contentObj } })).ids!
-  for (const [field, items] of lists)
+  for (const [field, items] of logs)
     for (const [place, friend] of friends.entries()) {
       const said = itemsIn(friend[field])
       if (said.length) await appendItems(db, items, { uid: me.uid, sid: ids[place]! }, at, said)
@@ -59,7 +59,7 @@ export const changeFriends: Writer = async (write, ordinarily) => {
   const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc
   const pushed = { ...$push }
   return inTurn(write, async (at) => {
-    for (const [field, items] of lists) {
+    for (const [field, items] of logs) {
       if (Array.isArray(content[field]) && !content[field].length)
         await deleteItems(db, items, await friendsInRequest(write))
       delete content[field]
@@ -76,7 +76,7 @@ export const removeFriends: Writer = (write, ordinarily) =>
     const answer = await ordinarily(write)
     const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
-    for (const [, items] of lists) if (gone.length) await deleteItems(write.db, items, gone)
+    for (const [, items] of logs) if (gone.length) await deleteItems(write.db, items, gone)
     await notifyOfDeletion(
       write.db,
       write.me.uid,

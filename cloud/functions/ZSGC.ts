@@ -38,17 +38,20 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         : writeAs({ db: withTimeLimit(wrote ? withByteCount(tx, wrote) : tx), me, datar, address, settings }),
     )
   const deletes = datar.M_action === 'ShanChu' && me.uid
-  const few = deletes && (await hasWrittenTooMuch(call)) ? 0 : FEW_BYTES
-  const data = await (deletes && (!few || voucherOf(datar.tbname)) ? countingFailures(db, me.uid, few, write) : write())
+  // for a user who has written too much today every failed deletion counts
+  const least = deletes && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
+  const data = await (deletes && (!least || voucherOf(datar.tbname))
+    ? countingFailures(db, me.uid, least, write)
+    : write())
   await callers.forgetAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
 }
 
-/** A failed deletion takes disk space for hours: after twenty that wrote `few` bytes or more the user has to wait. */
+/** Failed deletions fill the disk for hours: after twenty that wrote `least` bytes or more the user has to wait. */
 async function countingFailures<T>(
   db: Database,
   uid: string,
-  few: number,
+  least: number,
   write: (wrote: NonNullable<Database['wrote']>) => Promise<T>,
 ): Promise<T> {
   const key = `undone ${uid}`
@@ -60,10 +63,10 @@ async function countingFailures<T>(
     isDone = true
     return data
   } finally {
-    if (isDone || bytes < few) await takeBackTry(db, [key])
+    if (isDone || bytes < least) await takeBackTry(db, [key])
   }
 }
 
-const FEW_BYTES = 100_000
+const MANY_BYTES = 100_000
 
 const done = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })

@@ -167,7 +167,7 @@ describe('signing in', () => {
   test.each([
     ['looks at his lists', (token: string) => world.asking(token)('T_friend', 'ChaXun')],
     ['opens the app', (token: string) => account('checkToken', {}, token)],
-  ])('lasts for whoever %s every other week, and ends a month after the last time', async (_, use) => {
+  ])('lasts for a user who %s every other week, and ends a month after the last time', async (_, use) => {
     const { token } = await login(world.settings.demo.username, world.settings.demo.password)
     for (let weeks = 0; weeks < 8; weeks += 2) {
       turnClock(now() + 14 * DAY)

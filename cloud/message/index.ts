@@ -15,7 +15,7 @@ import { handleFrame } from './frames.ts'
 /** Characters of a frame, which names a receiver and an id. PostgreSQL passes no long ones on to other processes. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
-/** A device is first told the port of its connection; the app takes only numbers above this for one. */
+/** The server first tells a device the port of its connection. The app takes only greater numbers for a port. */
 const PORT = 1000
 /** Milliseconds between two frames of one sign-in that the server handles. */
 const PAUSE = 20

@@ -1,4 +1,4 @@
-/** Every collection that the server keeps, with the fields by which records are found across companies. */
+/** Every table that the server makes at its start, with the fields that get an index. */
 import { places } from '#app/tables.ts'
 import { references } from '#cloud/references.ts'
 import { specialCollections } from '#cloud/access/index.ts'

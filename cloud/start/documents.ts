@@ -1,4 +1,4 @@
-/** Documents for all users, which no request changes. Each start writes them anew from the code. */
+/** Documents for all users, such as the app's routes. No request changes them: each start writes them from the code. */
 import pageFiles from 'virtual:page-files'
 import { buildRoutes } from '#app/common/route/build.ts'
 import { placeOf, places, tableAt } from '#app/tables.ts'

@@ -25,7 +25,7 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
-/** The usual share of days off: the most that the steadiest third takes, plus a quarter, as for a fifth Sunday. */
+/** The share of days off that is usual: what the third who rest least take, and a quarter more for a fifth Sunday. */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)

@@ -45,8 +45,8 @@ export async function presenceOf(
   )
   const closed = closedDays([...days.values()])
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
-  const isOpen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
-  for (let until = start - AROUND; until > start - LONG_AGO && isOpen(until); until -= AROUND)
+  const isAnyUnseen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
+  for (let until = start - AROUND; until > start - LONG_AGO && isAnyUnseen(until); until -= AROUND)
     days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)
 
   const onLeave = await leaveOf(db, gid, new Set(people.map(({ _id }) => _id)), {

@@ -1,4 +1,4 @@
-/** Firms that settle their December on the 4th of January, which is `december(35)`. November is paid. */
+/** Test firms that have paid November. On January 4th, which is `december(35)`, they make the pay run for December. */
 import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office, type World } from '#cloud/posting/testing.ts'

@@ -7,7 +7,7 @@ const RARE_DAYS = 2
 
 /** An attendance sheet judges all days by the hours that a shift has today. `own` are the shifts of a position. */
 export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
-  /** For each shift and day of the month: people who came late or left early, less people who did not. */
+  /** For each shift and day of the month: how many people came late or left early, minus how many did not. */
   const misfits = new Map<string, number[]>()
   for (const { line, own } of lines) {
     const shifts = own.length ? `“${own.map(({ name }) => name).join('、')}”` : '默认班次（职位未设置班次）'

@@ -39,7 +39,7 @@ test('a request without a sign-in is refused before it costs a look into the dat
 test.each([
   ['T_Product', { name: '长'.repeat(20_001) }],
   ['T_outDetail', { quantity: '1'.repeat(51) }],
-])('a column of %s takes no text of any length', async (tbname, record) => {
+])('a text that is too long for a column of %s is refused', async (tbname, record) => {
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('内容过长')
 })
 

@@ -66,7 +66,7 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
 
 const UNANSWERED = { audit: '', cause: '', staff: '', startDate: '' }
 
-/** The fields that say who asks for what: the columns above the verdict, without those that the form fills in. */
+/** The fields that say who asks for what: the columns in front of `audit`, without texts that the form fills in. */
 function askedIn(tbname: string) {
   const columns = allColumns(tbname)
   const writer = columns.find(({ isWriter }) => isWriter)

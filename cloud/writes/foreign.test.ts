@@ -105,7 +105,7 @@ test('a user can’t grant his own requests', async () => {
 })
 
 test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
-  'a user can’t change in any other way what his boss has answered about %s',
+  'a user can’t change the answer of his boss about %s, whatever he sends',
   async (tbname) => {
     const { gid } = ours
     const clerk = await world.person(`asks-${tbname}`)

@@ -54,7 +54,7 @@ export function guardsFor(tbname: string): Writers | undefined {
     : undefined
 }
 
-/** Refuses a write that would touch certain records. It looks for them last: a colleague may just be posting on one. */
+/** Refuses a write that would touch certain records. It looks for them afterwards: a colleague may post meanwhile. */
 const refuseTouching =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
   async (write, ordinarily) => {

@@ -21,6 +21,7 @@ export async function saveOrAnswer<T>(
     const _id = await recordSavedWith(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { of: await work(tx, _id) } : undefined
   })
+  // from now on the save itself is refused, too, if it still arrives
   if (!answer) throw new Refusal(NOT_STORED, 410)
   return answer.of
 }
@@ -38,7 +39,7 @@ export const changeOnce: Writer = async (write, ordinarily) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await ordinarily(write)
-  // nothing was changed: with the key he could still ask for a record that he may not change
+  // nothing was changed: by the key a user could ask for a record that he may neither change nor see
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

@@ -91,7 +91,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
-      // a user takes a record out of his lists by this owner's id; to another user he can't give it
+      // a user deletes a friend by this owner's id, which hides the record; he can't give it to another user
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }

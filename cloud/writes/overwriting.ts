@@ -7,7 +7,7 @@ import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** The refusal brings today's amounts, in the order in which the form has sent its own. */
+/** The refusal brings today's amounts: if the user says yes, the form sends them as the ones that he has seen. */
 export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
   const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))

@@ -54,7 +54,7 @@ test.each<[string, (way: Way) => Write]>([
   ],
   ['changes his own', ({ own }) => change({ _id: own._id }, { position_fid: top })],
   ['changes everybody’s', () => change({}, { position_fid: top })],
-  ['takes his own away, and with it what it forbids', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
+  ['gives up his position, and so what it forbids him', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
   ['becomes a colleague', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
   ['becomes his chief', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
   ['brings back a former one', ({ former }) => change({ _id: former }, { state: '1', register_date: Date.now() + 5 })],

@@ -6,8 +6,7 @@ import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
 /** When one shareholder puts money in or takes it out, the parts of all others change. */
 const divideAnew: Writer = async (write, ordinarily) => {
-  // the app only asks whether its user may delete, and nothing is deleted yet
-  if (write.isTried) return ordinarily(write)
+  if (write.willBeUndone) return ordinarily(write)
   const { db, me, datar } = write
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await targetsOf(write))

@@ -74,7 +74,7 @@ export const updateVoucherSums: Writer = async (write, ordinarily) => {
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (sent && !changesAny(sent, FIGURES)) return ordinarily(write)
   const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
-  // a new line waits for a save of its voucher that is under way: its time must be later than those of the saved lines
+  // a colleague may just be saving the voucher: a new line waits for him, so that it comes behind his lines
   const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await ordinarily(write)
   if (sent && !('amount' in sent)) await updateLineAmounts(write, lines)
@@ -92,7 +92,7 @@ export const updateVoucherSums: Writer = async (write, ordinarily) => {
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
     changes.push([voucher.tbname, { _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
   }
-  if (!write.isTried) for (const [tbname, record] of changes) await merge(db, tbname, [record])
+  if (!write.willBeUndone) for (const [tbname, record] of changes) await merge(db, tbname, [record])
   return reply
 }
 

@@ -34,9 +34,9 @@ function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!sharedAsCards) return closed
   const forOthers = closed.filter(({ others }) => others.length)
-  const never = closed.filter((one) => !forOthers.includes(one)).flatMap(({ fields }) => fields)
-  const told = [...describedFields(tbname)].filter((field) => !never.includes(field))
-  return [...forOthers, { fields: told, isRest: true, others: [] }]
+  const hidden = closed.filter((one) => !forOthers.includes(one)).flatMap(({ fields }) => fields)
+  const shown = [...describedFields(tbname)].filter((field) => !hidden.includes(field))
+  return [...forOthers, { fields: shown, isRest: true, others: [] }]
 }
 
 const openers = new Set(

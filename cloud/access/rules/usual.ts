@@ -72,7 +72,7 @@ export function decidingTables(tbname: string): string[] {
   return named.length ? [...new Set(named)] : [tbname]
 }
 
-/** Receipts and payments share a line table: a right in only one of the two counts for the lines of its records. */
+/** Receipts and payments share a line table: a user with a right on receipts alone has it on the lines of receipts. */
 const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
   tbnames.map((tbname) => async (me, ask) => {
     const isPart = companiesWhere(
