@@ -28,8 +28,7 @@ export const recordPicture = (path: unknown): string => picture(path) || NO_PICT
 /** Stands where a picture could not be loaded. The mark tells it from that of a record without a picture. */
 const LOST = `${NO_PICTURE}#lost`
 
-/** The addresses of pictures that could not be loaded. */
-const lost = new Map<HTMLImageElement, string>()
+const lostAddresses = new Map<HTMLImageElement, string>()
 /** So often the app tries again to load a picture: its file may be gone for good. */
 const TRIES = 3
 const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>()
@@ -44,13 +43,13 @@ export function replaceLostPictures() {
     tries.set(target, { address, count })
     target.src = LOST
     if (count > TRIES || !/^https?:/.test(address)) return
-    lost.set(target, address)
+    lostAddresses.set(target, address)
     noteServerLost()
   }
   // the events of lost pictures do not bubble: the window hears them only while they are on their way down
   addEventListener('error', replace, true)
   on('inReach', () => {
-    for (const [image, address] of lost) if (image.isConnected && image.src.endsWith(LOST)) image.src = address
-    lost.clear()
+    for (const [image, address] of lostAddresses) if (image.isConnected && image.src.endsWith(LOST)) image.src = address
+    lostAddresses.clear()
   })
 }

@@ -18,9 +18,9 @@ const CONVERSION = ['formula', 'conQuantity', 'conUnitPrice']
 export async function calculateFormula([, , line, changed = '']: Change, fa: PageData, ask: Ask = zuvData) {
   const isConverted = Boolean(line.conUnit) && line.conUnit !== line.unit
   if (isConverted || !line.formula) showConversion(fa, isConverted)
-  // the line is no longer counted in the other unit
-  const isOver = !isConverted && (['unit', 'conUnit'].includes(changed) || (changed === 'formula' && !line.formula))
-  if (isOver) line.conQuantity = line.conUnitPrice = ''
+  const isNoLongerConverted =
+    !isConverted && (['unit', 'conUnit'].includes(changed) || (changed === 'formula' && !line.formula))
+  if (isNoLongerConverted) line.conQuantity = line.conUnitPrice = ''
   if (isConverted && !(await fillFromLastTime(line, changed, fa, ask))) return
   if (changed || !line.quantity) convert(line, fa)
 }

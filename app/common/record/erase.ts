@@ -1,4 +1,3 @@
-/** Deletes records, and says before which others name them. */
 import type { Doc, Filter } from '#model/request.ts'
 import type { Saved } from '#model/voucher.ts'
 import { call, isRefused, type CloudError } from '#app/kit/cloud.ts'

@@ -113,7 +113,6 @@ export async function sendSave(
 }
 
 export interface LateAnswer {
-  /** The record as the server has stored it. */
   stored: Doc
   /** The user has typed more since then, or added a picture that is still being uploaded. */
   isChanged: boolean

@@ -1,5 +1,4 @@
 import { isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 
-/** What the user reads when he tries to change a locked record. */
 export const whyLocked = (record: Doc) => (isUsed(record) ? '本条记录已经被使用，不能修改。' : '不支持编辑')

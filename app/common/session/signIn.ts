@@ -1,4 +1,3 @@
-/** Signs the user in on this phone, and out. */
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { SIGNED_IN, type AccountReply } from '#model/sign-in.ts'
 import { emit } from '#app/kit/bus.ts'

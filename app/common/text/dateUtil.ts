@@ -14,7 +14,7 @@ const partsOfDay: [hour: number, name: string][] = [
 const CLOCK = '{A} {t}:{ii}'
 const DAY = `{Mon}月{DD}日 ${CLOCK}`
 
-/** The time as people say it. Takes milliseconds or seconds since 1970; a missing time gives an empty text. */
+/** Takes milliseconds or seconds since 1970; a missing time gives an empty text. */
 export function gettime(time: unknown): string {
   const number = Number(time)
   if (!number) return ''

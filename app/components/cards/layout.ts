@@ -89,7 +89,7 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
   if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
   if (isRow) {
     if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png' })
-    // on lists of people: whether the user follows them
+    // on lists of people: whether the user follows them, or has blocked them
     if (fa.follow) marks.push({ kind: 'follow', picture: fa.follow[Number(record.state) || 0] })
     if (Number(record.infoCount) >= 1) marks.push({ kind: 'count', text: String(record.infoCount) })
   }

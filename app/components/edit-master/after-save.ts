@@ -1,4 +1,3 @@
-/** What the form does once it knows that its record is stored. */
 import { toNumber } from '#model/amount.ts'
 import { hasQuantities } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'

@@ -1,4 +1,4 @@
-/** Before a form opens: finds its column with the record's number, and prepares the fields that search a table. */
+/** Before a form or sheet opens: finds the column with the record's number, and prepares fields that search a table. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'

@@ -27,7 +27,6 @@ interface Making {
   warns?: string
 }
 
-/** What the form has made for a new record. */
 export interface Made {
   subject: string
   fields: Doc

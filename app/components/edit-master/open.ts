@@ -43,7 +43,6 @@ export function withEmptyLists(fa: PageData, record: Doc): Doc {
   return record
 }
 
-/** Shows why there is no record in place of the form, and takes away its tools. */
 export function showReason(editor: Editor, reason: string) {
   editor.noData = reason
   editor.show = false
