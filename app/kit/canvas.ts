@@ -1,3 +1,4 @@
+/** For pictures that the app draws itself, such as the poster by which users share records. */
 export type Pen = CanvasRenderingContext2D
 
 /** Fails if the picture comes from another server that does not allow it to be drawn. */

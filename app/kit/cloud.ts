@@ -35,7 +35,7 @@ export const setShare = (id: string) => {
   share = id
 }
 
-/** Whether this phone is signed in as this user. The phone knows that itself: a token begins with its user's id. */
+/** Whether this user is signed in. A token begins with its user's id, so the app knows before the server answers. */
 export const isSignInOf = (uid: string) => String(getStorage(TOKEN_KEY) ?? '').startsWith(`${uid}.`)
 
 export function identityHeaders(): Record<string, string> {

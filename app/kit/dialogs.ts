@@ -117,10 +117,10 @@ const ask = ({
     )
   })
 
-/** Work that the user waits for. It is over when it is done, or when he no longer waits for it. */
+/** The user waits for work. He may stop waiting (`onLeave`) and do something else: the work then goes on. */
 interface Wait {
   text: string
-  left: () => void
+  onLeave: () => void
   /** Earlier work, whose sign this one covers. */
   below?: Wait
   isOver: boolean
@@ -135,9 +135,9 @@ export type Say = (text?: string) => void
 export async function waitFor<T>(
   work: Promise<T> | ((say: Say) => Promise<T>),
   text = '加载中...',
-  left = () => {},
+  onLeave = () => {},
 ): Promise<T> {
-  const wait: Wait = { text, left, below: shown, isOver: false }
+  const wait: Wait = { text, onLeave, below: shown, isOver: false }
   showSign(wait)
   const say = (said = text) => {
     wait.text = said
@@ -168,7 +168,7 @@ export function stopWaiting(): boolean {
   const waiting = shown
   takeSignAway()
   for (let one = waiting; one; one = one.below) {
-    if (!one.isOver) one.left()
+    if (!one.isOver) one.onLeave()
     one.isOver = true
   }
   return Boolean(waiting)

@@ -74,9 +74,9 @@ const pressable = ['button', 'checkbox', 'radio', 'switch', 'tab'].map((role) =>
 
 /** Clicks a control that only looks like a button. Real buttons and links are pressed by the browser itself. */
 function press(target: HTMLElement, which: string): boolean {
-  const hasNoPress = target.matches(which) && !target.matches('button, a')
-  if (hasNoPress) target.click()
-  return hasNoPress
+  const onlyLooksPressable = target.matches(which) && !target.matches('button, a')
+  if (onlyLooksPressable) target.click()
+  return onlyLooksPressable
 }
 
 function pressConfirm(target: HTMLElement): boolean {

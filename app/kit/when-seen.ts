@@ -1,7 +1,7 @@
 const SEEN_PART = 0.5
 const SEEN_AFTER = 8000
 
-/** Runs the work once the user has half of the element on his screen, or its edge for eight seconds. */
+/** For parts of a page that load when the user scrolls to them: half on his screen, or the edge for eight seconds. */
 export function whenSeen(element: Element, work: () => void): () => void {
   let rest: ReturnType<typeof setTimeout> | undefined
   const stop = () => {

@@ -12,6 +12,8 @@ import { isOpenerGone } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
+export const NO_COMMAND = '222'
+
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
 
 interface Commanded {
@@ -56,10 +58,10 @@ export default defineComponent({
       else go()
     },
     startLoading(_optionid?: string, _opid?: string) {},
-    /** The main component does what the user has tapped in the bar. "222" stands for no command. */
+    /** The main component does what the user has tapped in the bar. */
     navbarClick(command: string) {
       const main = this.$refs.subFun as Commanded | undefined
-      if (command !== '222') main?.navClick([-1, command, this.fa, ''])
+      if (command !== NO_COMMAND) main?.navClick([-1, command, this.fa, ''])
     },
     /** A list or form calls a function of the bar, for example to share ticked rows. */
     async askBar([, , payload, name]: MainEvent) {

@@ -6,6 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { editPage } from './editPage.ts'
+import { NO_COMMAND } from './entityPage.ts'
 
 export interface LetterSettings {
   addSuffix?: string
@@ -37,7 +38,8 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, beg
     methods: {
       navbarClick(command: string) {
         if (command === 'submit') void this.submit()
-        else if (!['222', 'save', 'back.png'].includes(command)) this.master()?.navClick([-1, command, this.fa, ''])
+        else if (![NO_COMMAND, 'save', 'back.png'].includes(command))
+          this.master()?.navClick([-1, command, this.fa, ''])
       },
       /** Other forms close as soon as they are stored; this one after the thanks. */
       editEvent() {},

@@ -16,16 +16,16 @@ import type { Choosing } from './choicePage.ts'
 export interface OpenItemsSettings {
   title: string
   /** The user can also export, print and share the sums, and their count has a label. */
-  handsOn?: boolean
+  canShareSums?: boolean
 }
 
 /** The user settles ticked deliveries of one partner, or ticked sums of several, by receipts or payments. */
-export const openItemsPage = (table: TableData, { title, handsOn = false }: OpenItemsSettings) =>
+export const openItemsPage = (table: TableData, { title, canShareSums = false }: OpenItemsSettings) =>
   choicePage(table, {
     title,
-    tools: () => (handsOn ? { ...handingOn(), ...confirmTool(false) } : confirmTool(false)),
+    tools: () => (canShareSums ? { ...sharingTools(), ...confirmTool(false) } : confirmTool(false)),
     start(fa) {
-      if (isSummed(fa)) labelSums(fa, handsOn)
+      if (isSummed(fa)) labelSums(fa, canShareSums)
     },
     choose: settle,
   })
@@ -33,7 +33,7 @@ export const openItemsPage = (table: TableData, { title, handsOn = false }: Open
 /** True if each row is the sum of one partner. Visitors with a link see these, too, but no single deliveries. */
 const isSummed = (fa: PageData) => ['NoEndId', 'shareId'].includes(fa.opid)
 
-function handingOn() {
+function sharingTools() {
   const { excelout, save, print, share } = deepCopy(com.tool) as PageData['tool']
   return { excelout: excelout!, save: save!, print: print!, share: share! }
 }

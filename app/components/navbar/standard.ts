@@ -1,4 +1,4 @@
-/** The bar of a page that gives it no data. */
+/** If a page forgets to give the bar its data, the title of the bar says so. */
 import { com } from '#app/common/data/com.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'

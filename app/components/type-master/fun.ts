@@ -1,4 +1,4 @@
-/** Lets the server reckon attendance and pay. No page listens to the events yet. */
+/** The server reckons attendance and pay for their forms and the home tab. No page listens to the events yet. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'

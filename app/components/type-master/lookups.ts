@@ -29,7 +29,7 @@ let lookupsSoFar = 0
 
 async function lookUp(form: Form, ind: number, text: string, page: number) {
   const column = columnAt(form, ind)
-  const own = !linksRecord(column, form.fa.tbname)
+  const isSameTable = !linksRecord(column, form.fa.tbname)
   const datar = column.datar ? queryFor(form, ind, text, page) : usedBefore(form, column, text)
   if (!datar) return
 
@@ -45,7 +45,7 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   if (column.datar) form.isLoad = found === undefined ? 'failed' : (envelope.isLoad ?? '')
   else form.isLoad = ''
   if (!column.datar) return offer(form, column, rows, column.id, true)
-  if (own) offerFromSameTable(form, rows, page)
+  if (isSameTable) offerFromSameTable(form, rows, page)
   else offerFromOtherTable(form, column, rows, text, page)
 }
 

@@ -58,6 +58,7 @@ async function pickRecord(form: Form, ind: number, accountsTaken: string[]) {
   form.report(1, 'valueCheck', form.myCol, '')
 }
 
+/** The list then leaves out the accounts that the company has picked already, for its staff for example. */
 async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.boundOnce) return []

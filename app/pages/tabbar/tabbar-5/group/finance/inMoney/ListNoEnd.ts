@@ -2,4 +2,4 @@ import { openItemsPage } from '#app/templates/openItemsPage.ts'
 import data from './data.ts'
 
 /** What each customer owes. A tap shows his deliveries on noEndDetail.ts. */
-export default openItemsPage(data, { title: '应收列表', handsOn: true })
+export default openItemsPage(data, { title: '应收列表', canShareSums: true })
