@@ -9,7 +9,8 @@ import { joinLines } from '#app/common/record/record.ts'
 const EVERYTHING = { f_ids: 0 }
 
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {
-  if (!fa.detail?.headArr) {
+  const hasLines = Boolean(fa.detail?.headArr)
+  if (!hasLines) {
     const [record] = await rowsOf({ ...asked(fa, matchObj), pageSize: fa.pageSize })
     if (record) await loadReferred(fa, [record])
     return record
