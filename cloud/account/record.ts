@@ -9,7 +9,6 @@ import { isPhone, useProof } from './code.ts'
 import { hashSecret, isPassword, PASSWORD_LENGTH } from './password.ts'
 import { ACCOUNTS } from './session.ts'
 
-/** An account owns itself: its `uid` is its own id. */
 export const emptyAccount = (_id: string): Doc => ({
   _id,
   uid: _id,
@@ -33,7 +32,7 @@ export const changeAccount: Writer = async (write, ordinarily) => {
   const content = (write.datar.contentObj ?? {}) as Doc
   if (isMarkedClosed(content.username)) return close(write)
   const { me, db } = write
-  // a restored account keeps this date, and the app sends it along with the user's later changes
+  // an account that was brought back keeps this date: the app also sends it when the user changes his profile
   if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   const moves = account && content.telphone !== undefined && content.telphone !== account.telphone

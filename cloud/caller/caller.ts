@@ -62,7 +62,7 @@ export async function loadCaller(
     isAdministrator: uid === administratorId,
     isTrial: uid === trialId,
     companies: new Map(memberships),
-    positions: staff.filter((one) => one.stays).flatMap((one) => positionOf(one) ?? []),
+    positions: staff.filter((one) => one.isEmployed).flatMap((one) => positionOf(one) ?? []),
     staff: active.map(({ _id }) => _id),
   }
 }
@@ -77,15 +77,14 @@ interface Job {
   gid: string
   position: string | null
   active: boolean
-  /** At work or on leave. */
-  stays: boolean
+  isEmployed: boolean
 }
 
 async function jobsOf(db: Database, uid: string): Promise<Job[]> {
   const jobs = await db.query<Job>(sql`
     select * from (
       select distinct on (gid) gid, _id, ref(doc -> 'position_fid') as position,
-        coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
+        coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as "isEmployed"
       from "T_staff" where name_fid = ${uid}::text order by gid, ${decidingFirst}) as job
     order by _id limit ${MOST_COMPANIES}::int`)
   return jobs.filter(({ gid }) => isId(gid))

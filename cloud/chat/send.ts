@@ -4,10 +4,10 @@ import { RECORD_KEY } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { isClosed } from '#cloud/account/record.ts'
 import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
-import { appendItems, endlessFields } from './items.ts'
+import { appendItems } from './items.ts'
 import { lockChats } from './changes.ts'
 
-export const [[, LOG]] = endlessFields(FRIENDS) as [[string, string]]
+export const LOG = 'T_friendLog'
 export const MESSAGES = 'T_message'
 
 export async function send(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {

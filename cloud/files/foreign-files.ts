@@ -14,11 +14,16 @@ export function withoutForeignFiles(content: Doc, columns: Column[], avatar?: st
     // browsers take a list with one address for that address
     return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
   }
-  const own = (value: unknown) => (Array.isArray(value) ? value.filter(isOwn) : isOwn(value) ? value : '')
-  const added = (value: unknown) => ({ $each: own(isObject(value) && '$each' in value ? value.$each : [value]) })
-  const changed = (some: Doc, change: (value: unknown) => unknown): Doc =>
+  const ownOnly = (value: unknown) => (Array.isArray(value) ? value.filter(isOwn) : isOwn(value) ? value : '')
+  const ownPushed = (value: unknown) => ({
+    $each: ownOnly(isObject(value) && '$each' in value ? value.$each : [value]),
+  })
+  const inFileFields = (some: Doc, change: (value: unknown) => unknown): Doc =>
     Object.fromEntries(Object.entries(some).map(([field, one]) => [field, fields.has(field) ? change(one) : one]))
-  return { ...changed(content, own), ...(isObject(content.$push) && { $push: changed(content.$push, added) }) }
+  return {
+    ...inFileFields(content, ownOnly),
+    ...(isObject(content.$push) && { $push: inFileFields(content.$push, ownPushed) }),
+  }
 }
 
 const isObject = (value: unknown): value is Doc => typeof value === 'object' && value !== null && !Array.isArray(value)

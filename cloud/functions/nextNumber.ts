@@ -1,4 +1,4 @@
-/** The number or code that a new record would get now, for the user who fills in its form. */
+/** The number or code that a new record would get now. `taken` has those of other new rows on the user's form. */
 import { placeOf } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { NextNumber } from '#model/numbers.ts'

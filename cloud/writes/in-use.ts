@@ -19,7 +19,7 @@ export async function usesOf(write: Write) {
     ? await find(db, datar.tbname, await targetsOf(write), { fields: ['_id', 'gid'] })
     : []
   for (const reference of references) {
-    const total = await count(db, reference.tbname, naming(doomed, reference))
+    const total = await count(db, reference.tbname, recordsNaming(doomed, reference))
     if (total) uses.push({ title: reference.title, count: total })
   }
   const runs = voucherOf(write.datar.tbname)?.isPieceWork ? await runsWithDoomed(write) : 0
@@ -46,17 +46,17 @@ export async function refuseInUse(write: Write) {
   const doomed = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   for (const reference of doomed.length ? holding : []) {
     const { column } = reference
-    const total = await count(db, reference.tbname, naming(doomed, reference))
+    const total = await count(db, reference.tbname, recordsNaming(doomed, reference))
     if (total && column.holds) throw new Refusal(`${total}${column.holds}`, 409)
     if (!total) continue
-    const ids = referredIds((await findOne(db, reference.tbname, naming(doomed, reference))) ?? {}, reference)
+    const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(doomed, reference))) ?? {}, reference)
     const used = doomed.find(({ _id }) => ids.includes(_id))
     throw new Refusal(nameAmong(doomed, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }
 }
 
 /** Finds the records of the same company that name these: other companies may write any id into theirs. */
-const naming = (records: Doc[], { among, field }: Reference): Filter => ({
+const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => ({
   gid: { $in: [...new Set(records.map(({ gid }) => gid))] },
   ...among,
   [field]: { $in: records.map(({ _id }) => _id) },

@@ -86,9 +86,9 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     const own = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
-    // a user who has missed the answer to his save corrects the record by the right with which he has saved it
-    const isLate = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), own))
-    let rows = await rowsFor(isLate ? either(policy.edit, policy.add) : policy.edit, write, ask)
+    // a user who got no answer when he added the record can correct it, even if he may only add
+    const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), own))
+    let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
       // a user deletes a friend by this owner's id, which hides the record; he can't give it to another user
@@ -102,7 +102,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const updated = await update(db, tbname, matchObj, merged, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseUnwritable(write, rows)
     await refuseRepeats(db, tbname, renamed)
-    if (updated && isLate) await askApproval(write, tbname, String(matchObj._id))
+    if (updated && isOwnSave) await askApproval(write, tbname, String(matchObj._id))
     return { updated }
   },
 

@@ -19,8 +19,8 @@ export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
     const known = stored.get(one._id)
     // a user who puts himself into a colleague's record would read what the colleague earns, also in the same position
     if (!known) return true
-    const isNow = one === is.get(one.gid) && one.stays
-    // he gets another position by a change of this record, or since it counts now in place of another one of his
+    const isNow = one === is.get(one.gid) && one.isEmployed
+    // his position is another one now: this record was changed, or it decides in place of another record of his
     return one.position !== was.get(one.gid)!.position && (one.position !== known.position || isNow)
   }
   if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
@@ -33,8 +33,7 @@ interface Entry {
   _id: string
   gid: string
   position: string | null
-  /** At work or on leave. */
-  stays: boolean
+  isEmployed: boolean
 }
 
 /** The user's staff records in companies that others have founded. The first one of each company decides. */
@@ -42,7 +41,7 @@ function entriesOf({ db, me }: Write): Promise<Entry[]> {
   const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
   // locked, since the founder may promote him at this moment
   return db.query<Entry>(sql`
-    select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as stays
+    select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as "isEmployed"
     from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${decidingFirst} for update`)
 }
 
