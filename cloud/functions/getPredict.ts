@@ -1,4 +1,4 @@
-/** The pay that the user can expect for a period, of a month at most. */
+/** The home screen shows the user which pay he can expect for a period, of a month at most. */
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'

@@ -10,10 +10,10 @@ export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
   const right = M_action === 'ShanChu' ? 'remove' : 'edit'
   const record = (contentObj ?? {}) as Doc
   const rows = await policyOf(tbname)[right](me, { db, match: matchObj, ...companyOf(matchObj), record })
-  return rows ? { $and: [matchObj, rows === true ? {} : rows] } : NOTHING
+  return rows ? { $and: [matchObj, rows === true ? {} : rows] } : NO_RECORD
 }
 
-const NOTHING: Filter = { $or: [] }
+const NO_RECORD: Filter = { $or: [] }
 
 export const IN_USE = '不能删除已经被使用的记录，'
 
