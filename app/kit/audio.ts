@@ -1,4 +1,4 @@
-/** Plays notices, voice messages, and the silent track that keeps the app running in the background. */
+/** Plays notices, voice messages, and the silent track that keeps the app, or its tab in a browser, running unseen. */
 import { askPhone, system } from './bridge.ts'
 
 export interface Player {

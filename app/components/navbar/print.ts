@@ -27,7 +27,7 @@ export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) =
 /** Only the terminal program on Windows prints. */
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
-/** Shows the printers of the company. If there are none, the user is told, and the page closes. */
+/** Shows the printers of the company. A saved form offers them before it closes: if there are none, it closes now. */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = {
