@@ -101,14 +101,17 @@ export const checks = {
   named: check,
 }
 
-/** A place on the card of a record, for the column `colname`. If `checked`, the label `cnColName` stands before it. */
-export const slot = (project: string, cnColName: string, colname: string, checked = false): CardSlot => ({
+/** A place on the card of a record, for the value of the column `colname`. */
+export const slot = (project: string, cnColName: string, colname: string): CardSlot => ({
   project,
   cnColName,
   colname,
   title: '显示列标',
-  checked,
+  checked: false,
 })
+
+/** Such a place where the label `cnColName` stands before the value. */
+export const labelledSlot = (...place: Parameters<typeof slot>): CardSlot => ({ ...slot(...place), checked: true })
 
 export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, number], allowToolbar: true })
 

@@ -1,5 +1,5 @@
 /** Columns and card for lines of purchased and of sold goods. */
-import { col, hidden, noPrint, slot, withoutDefaults } from './columns.ts'
+import { col, hidden, labelledSlot, noPrint, slot, withoutDefaults } from './columns.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 
 /** Goods may be counted in one unit, and paid in another one. */
@@ -21,8 +21,8 @@ export const goodsLineSlots = (name: string, size: string): CardSlot[] => [
   slot('图标', '', ''),
   slot('分类', '', ''),
   slot('其它', size, 'size'),
-  slot('其它', '数量', 'quantity', true),
-  slot('其它', '单价', 'unitPrice', true),
-  slot('其它', '单位', 'unit', true),
-  slot('其它', '金额', 'amount', true),
+  labelledSlot('其它', '数量', 'quantity'),
+  labelledSlot('其它', '单价', 'unitPrice'),
+  labelledSlot('其它', '单位', 'unit'),
+  labelledSlot('其它', '金额', 'amount'),
 ]

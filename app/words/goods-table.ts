@@ -1,5 +1,5 @@
 /** The articles of a company. Two pages show them under different titles: the catalogue, and taking stock. */
-import { bookkeeping, choices, col, noPrint, open, sheet, shown, slot } from './columns.ts'
+import { bookkeeping, choices, col, labelledSlot, noPrint, open, sheet, shown, slot } from './columns.ts'
 import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -53,15 +53,15 @@ export const goodsTable = (displayName: string) => {
         slot('主题', '名称', 'name'),
         slot('数字图标', '是否统计', 'isStatistics'),
         slot('分类', '分类', 'classify'),
-        slot('其它', '描述', 'brand', true),
-        slot('其它1', '尺寸', 'size', true),
-        slot('其它2', '厚度', 'height', true),
-        slot('其它3', '颜色', 'color', true),
-        slot('其它4', '存量', 'existCount', true),
-        slot('其它4', '单位', 'unit', true),
-        slot('其它4', '采购价', 'buyPrice', true),
-        slot('其它4', '销售价', 'unitPrice', true),
-        slot('其它4', '创建时间', 'up_time', true),
+        labelledSlot('其它', '描述', 'brand'),
+        labelledSlot('其它1', '尺寸', 'size'),
+        labelledSlot('其它2', '厚度', 'height'),
+        labelledSlot('其它3', '颜色', 'color'),
+        labelledSlot('其它4', '存量', 'existCount'),
+        labelledSlot('其它4', '单位', 'unit'),
+        labelledSlot('其它4', '采购价', 'buyPrice'),
+        labelledSlot('其它4', '销售价', 'unitPrice'),
+        labelledSlot('其它4', '创建时间', 'up_time'),
       ],
     },
   } satisfies TableData

@@ -1,5 +1,5 @@
 /** The tables of receipts and payments, which differ only in their titles. Their lines share one collection. */
-import { bookkeeping, checks, choices, col, figure, inner, locked, open, sheet, slot } from './columns.ts'
+import { bookkeeping, checks, choices, col, figure, inner, labelledSlot, locked, open, sheet, slot } from './columns.ts'
 import type { CardSlot, TableData } from '#model/table.ts'
 
 interface MoneyWords {
@@ -56,11 +56,11 @@ export const moneyTable = (words: MoneyWords) =>
         slot('主题', '付款方:', 'supplier'),
         slot('图标', '已用', ''),
         slot('分类', words.kind, 'type'),
-        slot('其它', '类目', 'source', true),
+        labelledSlot('其它', '类目', 'source'),
         slot('其它', '流水号', 'serialNumber'),
-        slot('其它', '系列名称', 'names', true),
-        slot('其它', words.due, 'dueAmount', true),
-        slot('其它', '更新时间', 'up_time', true),
+        labelledSlot('其它', '系列名称', 'names'),
+        labelledSlot('其它', words.due, 'dueAmount'),
+        labelledSlot('其它', '更新时间', 'up_time'),
       ],
     },
   }) satisfies TableData
@@ -70,13 +70,13 @@ export const settledLineSlots = (price: string): CardSlot[] => [
   slot('主题', '引用ID', 'productId'),
   slot('图标', '已用', 'used'),
   slot('分类', '', ''),
-  slot('其它', '小类', 'unitpriceoption', true),
-  slot('其它', '摘要', 'name', true),
-  slot('其它', '属性', 'size', true),
-  slot('其它', '数量', 'quantity', true),
-  slot('其它', price, 'unitPrice', true),
-  slot('其它', '单位', 'unit', true),
-  slot('其它', '金额', 'amount', true),
+  labelledSlot('其它', '小类', 'unitpriceoption'),
+  labelledSlot('其它', '摘要', 'name'),
+  labelledSlot('其它', '属性', 'size'),
+  labelledSlot('其它', '数量', 'quantity'),
+  labelledSlot('其它', price, 'unitPrice'),
+  labelledSlot('其它', '单位', 'unit'),
+  labelledSlot('其它', '金额', 'amount'),
 ]
 
 /** The lines of a receipt ("+") or a payment ("-"). Each settles a record of the table `settles`. */

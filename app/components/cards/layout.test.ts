@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { chinaTime } from '#model/clock.ts'
-import { choices, col, slot } from '#app/words/columns.ts'
+import { choices, col, labelledSlot, slot } from '#app/words/columns.ts'
 import type { Doc } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { cardLines, marksOf, nestedSlots, linesOnForm } from './layout.ts'
@@ -17,7 +17,7 @@ const columns = [
 ]
 const place = (id: string) => columns.findIndex((column) => column.id === id)
 const slotOf = (id: string, checked = true) => ({
-  ...slot('其它', columns[place(id)]?.title ?? id, id, checked),
+  ...(checked ? labelledSlot : slot)('其它', columns[place(id)]?.title ?? id, id),
   ind: place(id),
 })
 const head = ['images', 'name', 'state', 'kind'].map((id) => slotOf(id))

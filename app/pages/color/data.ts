@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, short, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, sheet, short, slot } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -27,10 +27,10 @@ export default {
       slot('主题', '潘通号', 'pantoneC'),
       slot('图标', '', ''),
       slot('分类', '色码', 'colorCode'),
-      slot('列6', 'RGB值', 'rgbValue', true),
-      slot('其它', 'CMYK值', 'cmykValue', true),
-      slot('列6', '颜色名', 'name', true),
-      slot('其它', '中文名', 'cnName', true),
+      labelledSlot('列6', 'RGB值', 'rgbValue'),
+      labelledSlot('其它', 'CMYK值', 'cmykValue'),
+      labelledSlot('列6', '颜色名', 'name'),
+      labelledSlot('其它', '中文名', 'cnName'),
       slot('其它', '更新时间', 'up_time'),
     ],
   },

@@ -1,4 +1,16 @@
-import { bookkeeping, checks, choices, col, inner, locked, open, phone, sheet, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  choices,
+  col,
+  inner,
+  labelledSlot,
+  locked,
+  open,
+  phone,
+  sheet,
+  slot,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The app fills in these two people: the user picks neither. */
@@ -36,11 +48,11 @@ export default {
       slot('主题', '投诉用户', 'supplier'),
       slot('图标', '', ''),
       slot('分类', '投诉类型', 'type'),
-      slot('其它', '被投诉用户', 'user', true),
-      slot('其它', '投诉小类', 'type1', true),
-      slot('其它', '文字描述', 'remarks', true),
-      slot('其它', '联系人', 'name', true),
-      slot('其它', '手机', 'telphone', true),
+      labelledSlot('其它', '被投诉用户', 'user'),
+      labelledSlot('其它', '投诉小类', 'type1'),
+      labelledSlot('其它', '文字描述', 'remarks'),
+      labelledSlot('其它', '联系人', 'name'),
+      labelledSlot('其它', '手机', 'telphone'),
     ],
   },
   defaultData: {},

@@ -1,4 +1,4 @@
-import { bookkeeping, col, phone, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, phone, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -25,8 +25,8 @@ export default {
       slot('图标', '', ''),
       slot('分类', '分类标签', ''),
       slot('其它', '手机号码', 'phoneNumber'),
-      slot('其它', '城市', 'city', true),
-      slot('其它', '详细地址', 'detaileDaddress', true),
+      labelledSlot('其它', '城市', 'city'),
+      labelledSlot('其它', '详细地址', 'detaileDaddress'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, open, phone, sheet, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, inner, labelledSlot, open, phone, sheet, shown, slot } from '#app/words/columns.ts'
 import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -37,8 +37,8 @@ export default {
       slot('主题', '集团简称', 'groupname'),
       slot('图标', '是否主要', 'main_bit'),
       slot('分类', '行业', 'industry'),
-      slot('内容', '集团全称', 'fullname', true),
-      slot('列6', '理念', 'idea', true),
+      labelledSlot('内容', '集团全称', 'fullname'),
+      labelledSlot('列6', '理念', 'idea'),
       slot('其它', '创建时间', 'register_date'),
     ],
   },

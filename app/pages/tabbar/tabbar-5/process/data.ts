@@ -1,4 +1,14 @@
-import { bookkeeping, col, noPrint, phone, sheet, shown, slot, withoutDefaults } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  col,
+  labelledSlot,
+  noPrint,
+  phone,
+  sheet,
+  shown,
+  slot,
+  withoutDefaults,
+} from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -35,8 +45,6 @@ const columns = withoutDefaults([
   }),
 ])
 
-const textSlot = (...args: Parameters<typeof slot>) => ({ ...slot(...args), type: 'text' })
-
 /** An older description of the company table, for the pages beside it. All others use group/data.ts. */
 export default {
   tbname: 'T_group',
@@ -47,13 +55,13 @@ export default {
     ...sheet(),
     columns,
     listMode: [
-      textSlot('主图', '图片', 'images'),
-      textSlot('主题', '集团简称', 'groupname'),
-      textSlot('主要', '是否主要', 'main_bit'),
-      textSlot('分类', '行业', 'industry'),
-      textSlot('内容', '集团全称', 'fullname', true),
-      textSlot('列6', '理念', 'idea', true),
-    ],
+      slot('主图', '图片', 'images'),
+      slot('主题', '集团简称', 'groupname'),
+      slot('主要', '是否主要', 'main_bit'),
+      slot('分类', '行业', 'industry'),
+      labelledSlot('内容', '集团全称', 'fullname'),
+      labelledSlot('列6', '理念', 'idea'),
+    ].map((place) => ({ ...place, type: 'text' })),
   },
   ...derived(columns),
   drawerData: companyMenu(),

@@ -1,4 +1,4 @@
-import { birthday, choices, col, phone, sheet, shown, slot } from '#app/words/columns.ts'
+import { birthday, choices, col, labelledSlot, phone, sheet, shown, slot } from '#app/words/columns.ts'
 import { careerFields, identityFields, payAccountFields, personBookkeeping, skillFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -34,14 +34,14 @@ export default {
       slot('主题', '姓名', 'name'),
       slot('图标', '', ''),
       slot('分类', '', ''),
-      slot('其它', '性别', 'sex', true),
-      slot('其它', '生日', 'birthday', true),
-      slot('其它', '手机', 'telphone', true),
-      slot('其它', '现在城市', 'city', true),
-      slot('其它', '现在地址', 'address', true),
-      slot('其它', '期望职位', 'position', true),
-      slot('其它', '期望薪资', 'salary', true),
-      slot('其它', '更新时间', 'up_time', true),
+      labelledSlot('其它', '性别', 'sex'),
+      labelledSlot('其它', '生日', 'birthday'),
+      labelledSlot('其它', '手机', 'telphone'),
+      labelledSlot('其它', '现在城市', 'city'),
+      labelledSlot('其它', '现在地址', 'address'),
+      labelledSlot('其它', '期望职位', 'position'),
+      labelledSlot('其它', '期望薪资', 'salary'),
+      labelledSlot('其它', '更新时间', 'up_time'),
     ],
   },
   defaultData: {},

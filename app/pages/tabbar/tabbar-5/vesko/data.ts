@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, sheet, slot } from '#app/words/columns.ts'
 import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -20,7 +20,7 @@ export default {
       slot('主题', '标题', 'title'),
       slot('图标', '', ''),
       slot('分类', '', ''),
-      slot('其它', '内容', 'content', true),
+      labelledSlot('其它', '内容', 'content'),
     ],
   },
   defaultData: {},

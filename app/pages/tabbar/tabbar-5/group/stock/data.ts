@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, figure, locked, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, figure, labelledSlot, locked, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The server computes the ratios of all shareholders when an amount changes. */
@@ -40,11 +40,11 @@ export default {
       slot('主题', '股东姓名', 'supplier'),
       slot('图标', '已用', ''),
       slot('分类', '股东类型', 'type'),
-      slot('其它', '出资额', 'fund_number', true),
-      slot('其它', '分红额', 'dividend_number', true),
-      slot('其它', '出资比例', 'investment_ratio', true),
-      slot('其它', '分红比例', 'dividend_ratio', true),
-      slot('其它', '生效日期', 'startDate', true),
+      labelledSlot('其它', '出资额', 'fund_number'),
+      labelledSlot('其它', '分红额', 'dividend_number'),
+      labelledSlot('其它', '出资比例', 'investment_ratio'),
+      labelledSlot('其它', '分红比例', 'dividend_ratio'),
+      labelledSlot('其它', '生效日期', 'startDate'),
     ],
   },
   sampleRows: true,

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, empty, locked, open, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, empty, labelledSlot, locked, open, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The departments of a company, each below another one. */
@@ -28,9 +28,9 @@ export default {
       slot('主题', '部组名称', 'structureName'),
       slot('图标', '已用', ''),
       slot('分类', '上级部组', 'structureSuperior'),
-      slot('其它', '部组编码', 'structureNumber', true),
-      slot('其它', '上级部组', 'structureSuperior', true),
-      slot('其它', '更新时间', 'up_time', true),
+      labelledSlot('其它', '部组编码', 'structureNumber'),
+      labelledSlot('其它', '上级部组', 'structureSuperior'),
+      labelledSlot('其它', '更新时间', 'up_time'),
     ],
   },
   // "A" in place of a superior department marks the topmost one

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -33,13 +33,13 @@ export default {
       slot('主题', '员工', 'supplier'),
       slot('图标', '审核', 'audit'),
       slot('分类', '类型', 'type'),
-      slot('其它', '用途', 'source', true),
-      slot('其它', '流水号', 'serialNumber', true),
-      slot('其它', '系列名称', 'names', true),
-      slot('其它', '金额', 'amount', true),
-      slot('其它', '优惠额', 'discount', true),
-      slot('其它', '实额', 'dueAmount', true),
-      slot('其它', '申请日期', 'startDate', true),
+      labelledSlot('其它', '用途', 'source'),
+      labelledSlot('其它', '流水号', 'serialNumber'),
+      labelledSlot('其它', '系列名称', 'names'),
+      labelledSlot('其它', '金额', 'amount'),
+      labelledSlot('其它', '优惠额', 'discount'),
+      labelledSlot('其它', '实额', 'dueAmount'),
+      labelledSlot('其它', '申请日期', 'startDate'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, locked, sheet, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, labelledSlot, locked, sheet, shown, slot } from '#app/words/columns.ts'
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -35,8 +35,8 @@ export default {
       slot('主题', '单位/员工', 'supplier'),
       slot('图标', '审核', 'audit'),
       slot('分类', '类别', 'type'),
-      slot('其它', '借款事由', 'cause', true),
-      slot('其它', '借款金额', 'amount', true),
+      labelledSlot('其它', '借款事由', 'cause'),
+      labelledSlot('其它', '借款金额', 'amount'),
       slot('其它', '申请日期', 'startDate'),
     ],
   },

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, locked, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, inner, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The pay runs: what the staff is paid for a month, with a line for each worker. */
@@ -34,9 +34,9 @@ export default {
       slot('主题', '名称', 'names'),
       slot('图标', '已用', ''),
       slot('分类', '类别', 'structure'),
-      slot('其它', '结算月', 'salaryDate', true),
+      labelledSlot('其它', '结算月', 'salaryDate'),
       slot('其它', '结算号', 'serialNumber'),
-      slot('其它', '总金额', 'amount', true),
+      labelledSlot('其它', '总金额', 'amount'),
     ],
   },
 } satisfies TableData

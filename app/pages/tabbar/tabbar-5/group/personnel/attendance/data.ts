@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, inner, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 const hiddenSum = { ...inner, defaultVal: 0 }
@@ -58,13 +58,13 @@ export default {
       slot('主题', '部组名称', 'supplier'),
       slot('图标', '已用', ''),
       slot('分类', '类别', 'type'),
-      slot('其它', '统计月', 'salaryDate', true),
-      slot('其它', '流水号', 'serialNumber', true),
-      slot('其它', '考勤名称', 'names', true),
-      slot('其它', '明细', 'detail', true),
-      slot('其它', '总金额', 'amount', true),
-      slot('其它', '差额', 'discount', true),
-      slot('其它', '实额', 'dueAmount', true),
+      labelledSlot('其它', '统计月', 'salaryDate'),
+      labelledSlot('其它', '流水号', 'serialNumber'),
+      labelledSlot('其它', '考勤名称', 'names'),
+      labelledSlot('其它', '明细', 'detail'),
+      labelledSlot('其它', '总金额', 'amount'),
+      labelledSlot('其它', '差额', 'discount'),
+      labelledSlot('其它', '实额', 'dueAmount'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, col, locked, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -25,11 +25,11 @@ export default {
       slot('主题', '引用表', 'productId'),
       slot('图标', '', ''),
       slot('分类', '表中文名', 'type'),
-      slot('其它', '表名', 'tbname', true),
-      slot('其它', '处理意见', 'cause', true),
-      slot('其它', '审核时间', 'startDate', true),
-      slot('其它', '审核', 'audit', true),
-      slot('其它', '审核人', 'staff', true),
+      labelledSlot('其它', '表名', 'tbname'),
+      labelledSlot('其它', '处理意见', 'cause'),
+      labelledSlot('其它', '审核时间', 'startDate'),
+      labelledSlot('其它', '审核', 'audit'),
+      labelledSlot('其它', '审核人', 'staff'),
     ],
   },
   defaultData: {},

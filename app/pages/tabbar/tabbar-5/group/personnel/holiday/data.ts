@@ -1,4 +1,4 @@
-import { bookkeeping, checks, choices, col, locked, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, choices, col, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -43,10 +43,10 @@ export default {
       slot('主题', '员工', 'supplier'),
       slot('图标', '审核', 'audit'),
       slot('分类', '类别', 'type'),
-      slot('其它', '请假事由', 'cause', true),
-      slot('其它', '开始时间', 'startDate', true),
+      labelledSlot('其它', '请假事由', 'cause'),
+      labelledSlot('其它', '开始时间', 'startDate'),
       slot('其它', '结束时间', 'endDate'),
-      slot('其它', '天数', 'days', true),
+      labelledSlot('其它', '天数', 'days'),
     ],
   },
 } satisfies TableData

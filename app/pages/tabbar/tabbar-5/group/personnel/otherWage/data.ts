@@ -1,4 +1,4 @@
-import { bookkeeping, col, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 const units = ['按比例', '按月', '按年', '一次', '按人', '按时']
@@ -27,11 +27,11 @@ export default {
       slot('主题', '待遇名称', 'name'),
       slot('图标', '已用', ''),
       slot('分类', '', ''),
-      slot('其它', '数额', 'unitPrice', true),
-      slot('其它', '结算单位', 'unit', true),
-      slot('其它', '截止日期', 'endDate', true),
-      slot('其它', '递增数额', 'addUnitPrice', true),
-      slot('其它', '递增单位', 'addUnit', true),
+      labelledSlot('其它', '数额', 'unitPrice'),
+      labelledSlot('其它', '结算单位', 'unit'),
+      labelledSlot('其它', '截止日期', 'endDate'),
+      labelledSlot('其它', '递增数额', 'addUnitPrice'),
+      labelledSlot('其它', '递增单位', 'addUnit'),
     ],
   },
   // the pay run finds the sales commission by its name "业务抽成"

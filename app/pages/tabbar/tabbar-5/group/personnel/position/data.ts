@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, empty, noPrint, open, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, empty, labelledSlot, noPrint, open, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The positions in a company. Each says what its holders may do in the app, what they earn, and when they work. */
@@ -38,12 +38,12 @@ export default {
       slot('主题', '职位名称', 'jobName'),
       slot('图标', '已用', ''),
       slot('分类', '所属部组', 'structureName'),
-      slot('其它', '', '', true),
-      slot('其它', '职位编码', 'jobNumber', true),
-      slot('其它', '上级名称', 'supervisorName', true),
-      slot('其它', '岗位说明', 'jobDescribe', true),
-      slot('其它', '考勤说明', 'attDescribe', true),
-      slot('其它', '更新时间', 'up_time', true),
+      labelledSlot('其它', '', ''),
+      labelledSlot('其它', '职位编码', 'jobNumber'),
+      labelledSlot('其它', '上级名称', 'supervisorName'),
+      labelledSlot('其它', '岗位说明', 'jobDescribe'),
+      labelledSlot('其它', '考勤说明', 'attDescribe'),
+      labelledSlot('其它', '更新时间', 'up_time'),
     ],
   },
   defaultData: rows(

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, empty, rows, sheet, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, empty, labelledSlot, rows, sheet, shown, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Wage schemes. A worker has that of his position; the pay run reckons by it. */
@@ -30,12 +30,12 @@ export default {
       slot('主题', '待遇名称', 'name'),
       slot('图标', '已用', ''),
       slot('分类', '类别', 'type'),
-      slot('其它', '类目', 'source', true),
-      slot('其它', '固薪', 'salary', true),
-      slot('其它', '保底薪资', 'minSalary', true),
-      slot('其它', '试用薪资', 'trySalay', true),
-      slot('其它', '试用期(月)', 'tryMonth', true),
-      slot('其它', '其它待遇', 'detail', true),
+      labelledSlot('其它', '类目', 'source'),
+      labelledSlot('其它', '固薪', 'salary'),
+      labelledSlot('其它', '保底薪资', 'minSalary'),
+      labelledSlot('其它', '试用薪资', 'trySalay'),
+      labelledSlot('其它', '试用期(月)', 'tryMonth'),
+      labelledSlot('其它', '其它待遇', 'detail'),
     ],
   },
   defaultData: rows(

@@ -1,4 +1,15 @@
-import { bookkeeping, checks, col, locked, noPrint, open, sheet, shown, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  labelledSlot,
+  locked,
+  noPrint,
+  open,
+  sheet,
+  shown,
+  slot,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Deliveries from suppliers. Their lines put goods into stock. */
@@ -29,9 +40,9 @@ export default {
       slot('主题', '供应商', 'supplier'),
       slot('图标', '', ''),
       slot('分类', '类型', 'type'),
-      slot('其它', '系列名称', 'names', true),
-      slot('其它', '采购单号', 'orderNums', true),
-      slot('其它', '应付额', 'dueAmount', true),
+      labelledSlot('其它', '系列名称', 'names'),
+      labelledSlot('其它', '采购单号', 'orderNums'),
+      labelledSlot('其它', '应付额', 'dueAmount'),
       slot('其它', '创建时间', 'register_date'),
     ],
   },

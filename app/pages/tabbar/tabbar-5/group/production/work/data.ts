@@ -1,4 +1,4 @@
-import { bookkeeping, checks, closed, col, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, closed, col, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Piece work: which delivered goods a worker has made, and what he is paid for them. */
@@ -40,10 +40,10 @@ export default {
       slot('主题', '员工', 'supplier'),
       slot('图标', '已用', ''),
       slot('分类', '类别', 'type'),
-      slot('其它', '名称', 'names', true),
-      slot('其它', '流水号', 'serialNumber', true),
-      slot('其它', '实额', 'dueAmount', true),
-      slot('其它', '更新时间', 'up_time', true),
+      labelledSlot('其它', '名称', 'names'),
+      labelledSlot('其它', '流水号', 'serialNumber'),
+      labelledSlot('其它', '实额', 'dueAmount'),
+      labelledSlot('其它', '更新时间', 'up_time'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -24,11 +24,11 @@ export default {
       slot('主题', '名称', 'name'),
       slot('图标', '', ''),
       slot('分类', '', ''),
-      slot('其它', '规格', 'size', true),
-      slot('其它', '数量', 'quantity', true),
-      slot('其它', '单价', 'unitPrice', true),
-      slot('其它', '单位', 'unit', true),
-      slot('其它', '金额', 'amount', true),
+      labelledSlot('其它', '规格', 'size'),
+      labelledSlot('其它', '数量', 'quantity'),
+      labelledSlot('其它', '单价', 'unitPrice'),
+      labelledSlot('其它', '单位', 'unit'),
+      labelledSlot('其它', '金额', 'amount'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, col, digits, empty, hours, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, digits, empty, hours, labelledSlot, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -26,17 +26,17 @@ export default {
       slot('主题', '名称', 'name'),
       slot('图标', '已用', ''),
       slot('分类', '', ''),
-      slot('其它', '起始', 'start', true),
-      slot('其它', '结束', 'end', true),
-      slot('其它', '班时设定', 'duration', true),
-      slot('其它', '上班开始', 'upStart', true),
-      slot('其它', '上班截止', 'upEnd', true),
-      slot('其它', '下班开始', 'downStart', true),
-      slot('其它', '下班截止', 'downEnd', true),
-      slot('其它', '迟到分钟', 'lateMinute', true),
-      slot('其它', '早退分钟', 'earlyMinute', true),
-      slot('其它', '上班缺卡记迟到', 'lateMinuteNo', true),
-      slot('其它', '上班缺卡记早退', 'earlyMinuteNo', true),
+      labelledSlot('其它', '起始', 'start'),
+      labelledSlot('其它', '结束', 'end'),
+      labelledSlot('其它', '班时设定', 'duration'),
+      labelledSlot('其它', '上班开始', 'upStart'),
+      labelledSlot('其它', '上班截止', 'upEnd'),
+      labelledSlot('其它', '下班开始', 'downStart'),
+      labelledSlot('其它', '下班截止', 'downEnd'),
+      labelledSlot('其它', '迟到分钟', 'lateMinute'),
+      labelledSlot('其它', '早退分钟', 'earlyMinute'),
+      labelledSlot('其它', '上班缺卡记迟到', 'lateMinuteNo'),
+      labelledSlot('其它', '上班缺卡记早退', 'earlyMinuteNo'),
     ],
   },
   defaultData: rows(

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, inner, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The punches: when each worker came and left, from an attendance machine or typed by hand. */
@@ -28,8 +28,8 @@ export default {
       slot('主题', '姓名', 'name'),
       slot('图标', '已用', ''),
       slot('分类', '工号', 'jobNum'),
-      slot('其它', '考勤时间', 'attTime', true),
-      slot('其它', '机器名', 'machineName', true),
+      labelledSlot('其它', '考勤时间', 'attTime'),
+      labelledSlot('其它', '机器名', 'machineName'),
       slot('其它', '机器号', 'machineNum'),
     ],
   },

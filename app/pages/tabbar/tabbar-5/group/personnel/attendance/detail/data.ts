@@ -1,4 +1,4 @@
-import { bookkeeping, col, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, open, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -26,15 +26,15 @@ export default {
       slot('主题', '引用ID', 'productId'),
       slot('图标', '已用', ''),
       slot('分类', '', ''),
-      slot('其它', '小类', 'unitpriceoption', true),
-      slot('其它', '姓名', 'name', true),
-      slot('其它', '属性', 'size', true),
-      slot('其它', '公出班数', 'vacation', true),
-      slot('其它', '缺勤班数', 'lackDuty', true),
-      slot('其它', '迟到分钟', 'lateMinute', true),
-      slot('其它', '早退分钟', 'earlyMinute', true),
-      slot('其它', '达标天数', 'validDays', true),
-      slot('其它', '优秀天数', 'goodDays', true),
+      labelledSlot('其它', '小类', 'unitpriceoption'),
+      labelledSlot('其它', '姓名', 'name'),
+      labelledSlot('其它', '属性', 'size'),
+      labelledSlot('其它', '公出班数', 'vacation'),
+      labelledSlot('其它', '缺勤班数', 'lackDuty'),
+      labelledSlot('其它', '迟到分钟', 'lateMinute'),
+      labelledSlot('其它', '早退分钟', 'earlyMinute'),
+      labelledSlot('其它', '达标天数', 'validDays'),
+      labelledSlot('其它', '优秀天数', 'goodDays'),
     ],
   },
 } satisfies TableData

@@ -1,4 +1,4 @@
-import { bookkeeping, col, rows, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -18,9 +18,9 @@ export default {
       slot('主题', '引用ID', 'productId'),
       slot('图标', '已用', 'used'),
       slot('分类', '', ''),
-      slot('其它', '小类', 'unitpriceoption', true),
-      slot('其它', '名称', 'name', true),
-      slot('其它', '属性', 'size', true),
+      labelledSlot('其它', '小类', 'unitpriceoption'),
+      labelledSlot('其它', '名称', 'name'),
+      labelledSlot('其它', '属性', 'size'),
     ],
   },
   defaultData: rows(['productId', 'unitpriceoption', 'name', 'size'], ['无', '无', '', '']),
