@@ -14,7 +14,7 @@ import { emptyLine } from '#app/common/record/record.ts'
 import { buildRoutes } from '#app/common/route/build.ts'
 import type { List } from '#app/components/list-master/list.ts'
 import { getCount, getStorage } from '#app/components/list-master/loads.ts'
-import { listOver } from '#app/components/list-master/testing.ts'
+import { testList } from '#app/components/list-master/testing.ts'
 import { once } from '#app/kit/bus.ts'
 import home from '#app/pages/tabbar/tabbar-1/data.ts'
 import { tilesOf } from '#app/pages/tabbar/tabbar-1/reports.calc.ts'
@@ -90,7 +90,7 @@ beforeAll(async () => {
 const later = (days: number) => turnClock(now() + days * DAY)
 
 async function open(page: string, option: string, id = office.gid): Promise<List> {
-  const list = listOver(tableAt(page)!)
+  const list = testList(tableAt(page)!)
   await startLoading({ [option]: id }, list.fa, `/${page}/`)
   Object.assign(list.fa, { pageSize: 500 })
   await getStorage(list, id, option)

@@ -12,7 +12,7 @@ export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 
 /** Whether the user can type the value as one text, as in a cell of the sheet. */
-export function takesWords(column: Column) {
+export function canBeTyped(column: Column) {
   const { value, inFields } = readingOf(column)
   return value !== undefined && !inFields
 }

@@ -26,7 +26,7 @@ export const accountColumns = (): Column[] => [
 ]
 
 /** A new account gets its member level only when the profile is first saved. */
-export const withoutLevel = (columns: Column[]) => columns.filter(({ id }) => id !== 'vipCode')
+export const newAccountColumns = () => accountColumns().filter(({ id }) => id !== 'vipCode')
 
 export const accountCard = (): CardSlot[] => [
   slot('主图', '图片', 'images'),

@@ -1,10 +1,10 @@
-/** The column designer offers these types of values, and for each type these checks. */
+/** A user who tries out other settings of a column picks one of these types of values, and ticks its checks. */
 
 export interface ValueCheck {
   CnName: string
-  /** The call of the check, exactly as column settings store it, with its blanks. */
+  /** The call of the check, exactly as column settings store it, down to its spaces. */
   fun: string
-  /** Labels of the inputs for the check, the hint if there is only one, or false if there is none. */
+  /** The labels of several inputs, the example in a single one, or false for a check without any. */
   parameter?: string[] | string | false
 }
 
@@ -63,6 +63,7 @@ const TYPES: ValueType[] = [
 export const valueTypes = (): ValueType[] =>
   TYPES.map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check })) }))
 
+/** Labels for the settings of a column that offers the records of another table. */
 export const dataSource = () => ({
   source: {
     DataSource: '下拉数据源',

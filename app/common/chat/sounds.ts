@@ -28,12 +28,12 @@ export const soundFiles: Record<string, string> = Object.fromEntries(
 
 const short = shortSounds()
 
-/** A short sound: without a name that of a new message. */
+/** Plays a short sound: unless the caller names one, that of a new message. */
 export function Audio(name = '') {
   short.play(soundFiles[`./${name || 'renwuwancheng.mp3'}`]!)
 }
 
-/** Plays silence again and again: while something plays, the phone lets the app run behind others. */
+/** A phone or browser lets the app run unseen while it plays silence. If that breaks off, the user hears a sound. */
 export function bgplay() {
   da.bgAudio ??= backgroundPlayer({ ended: () => later(PAUSE, bgplay), troubled: () => Audio('MSG.wav') })
   da.bgAudio.play(soundFiles['./noSound.mp3'])

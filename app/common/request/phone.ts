@@ -1,18 +1,18 @@
-/** The phone's network, screen and storage. */
 import { toast } from '#app/kit/dialogs.ts'
 import { networkType, stayAwake } from '#app/kit/phone.ts'
 import { removeStorage as remove } from '#app/kit/storage.ts'
 import { da } from '#app/common/data/da.ts'
 
+/** Called before the app loads the user's data, and before it connects his chat. */
 export function getNetwork() {
   da.networkType = networkType()
   if (da.networkType === 'none') toast('连接失败，请检查网络！')
 }
 
-/** On Android the app goes on running, and receives messages, while the phone's screen is off. */
+/** Lets an Android phone run the app, and receive messages, while its screen is off. */
 export function setWakeLock() {
   if (da.sysInfo.platform === 'android') stayAwake().catch(console.error)
 }
 
-/** Removes what the current page has stored on the phone. */
+/** When a list or form closes, the phone forgets the rows that a sheet has stored under the page's address. */
 export const removeStorage = () => remove(da.routes.at(-1) ?? '')

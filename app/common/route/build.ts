@@ -1,4 +1,4 @@
-/** The route table: which directory describes which table, and which pages it has. */
+/** The app and the server each make this list at their start: the directories with pages, and the table of each. */
 import { isInMatrix } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 
@@ -7,6 +7,7 @@ export interface RouteEntry {
   pageName: string[]
   cnName?: string
   tbname?: string
+  /** The server stores the list for all companies: they are "1". */
   gid?: '1'
   permission?: Rights
   /** False where positions do not decide about the table. */
@@ -15,20 +16,20 @@ export interface RouteEntry {
 
 const USUAL: Rights = { look: true, add: true, edit: true, del: false }
 
-/** `pageFiles` are paths under `app/`. They are sorted, since menus and the rights matrix keep the table's order. */
+/** `pageFiles` are paths under `app/`, sorted here: menus and the form of a position's rights keep the order. */
 export function buildRoutes(pageFiles: string[], tableAt: (route: string) => TableData | undefined): RouteEntry[] {
   const entries = new Map<string, RouteEntry>()
   for (const file of [...pageFiles].sort()) {
     const cut = file.lastIndexOf('/')
     const route = file.slice(0, cut)
-    const entry = entries.get(route) ?? { route, pageName: [], ...described(tableAt(route)) }
+    const entry = entries.get(route) ?? { route, pageName: [], ...tableFields(tableAt(route)) }
     entry.pageName.push(file.slice(cut + 1))
     entries.set(route, entry)
   }
   return [...entries.values()]
 }
 
-const described = (data?: TableData): Partial<RouteEntry> =>
+const tableFields = (data?: TableData): Partial<RouteEntry> =>
   data?.tb_options
     ? {
         cnName: data.tb_options.tbname,

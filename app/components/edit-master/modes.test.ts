@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { addFromFriend } from '#app/components/list-master/friends.ts'
-import { listOver } from '#app/components/list-master/testing.ts'
+import { testList } from '#app/components/list-master/testing.ts'
 import { parseAddress } from '#app/kit/address.ts'
 import friends from '#app/pages/tabbar/tabbar-2/data.ts'
 import staff from '#app/pages/tabbar/tabbar-5/group/personnel/staff/data.ts'
@@ -24,7 +24,7 @@ function newColleagueAt(url: string): Doc {
 }
 
 test('a friend who is hired gets his account in the staff record; the next colleague does not, also after a form that failed', () => {
-  const list = listOver(friends)
+  const list = testList(friends)
   const adopted = (nickname: string) => {
     list.pressedFriend = { _id: nickname, nickname, nickname_fid: `${nickname}!` }
     addFromFriend(list, '/staff/Edit')

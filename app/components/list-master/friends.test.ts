@@ -7,7 +7,7 @@ import { friendTools } from '#app/common/chat/friendTools.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { changePressed, pressFriend, showFriends } from './friends.ts'
 import { pullDownRefresh } from './loads.ts'
-import { listOver } from './testing.ts'
+import { testList } from './testing.ts'
 
 vi.mock('#app/common/chat/friends.ts', () => ({
   friendsLoaded: vi.fn(),
@@ -29,7 +29,7 @@ test.each([
 ] as const)('the friend list after the first load "%s", with %i friends on the phone', (state, count, expected) => {
   Object.assign(da, { uid: 'me', friendList: some(count) })
   da.friendNews.state = state
-  const list = listOver(friends, { opid: 'friendId' })
+  const list = testList(friends, { opid: 'friendId' })
   showFriends(list)
   expect(list).toMatchObject(expected)
   expect(list.tbData).toHaveLength(Math.min(count, 10))
@@ -37,7 +37,7 @@ test.each([
 
 test('typed words find friends; pulling down shows more of them, and loads new messages', async () => {
   Object.assign(da, { uid: 'me', friendList: some(25) })
-  const list = listOver(friends, { opid: 'friendId' })
+  const list = testList(friends, { opid: 'friendId' })
   await pullDownRefresh(list)
   expect(list.tbData).toHaveLength(20)
   expect(receive).toHaveBeenCalledTimes(1)
@@ -48,7 +48,7 @@ test('typed words find friends; pulling down shows more of them, and loads new m
 
 test('a tool changes the friend whom the user has pressed, also after new messages have moved his row', async () => {
   Object.assign(da, { uid: 'me', friendList: some(3) })
-  const list = listOver(friends, { opid: 'friendId', tool: friendTools() })
+  const list = testList(friends, { opid: 'friendId', tool: friendTools() })
   showFriends(list)
   const [first, second] = list.tbData as [Doc, Doc]
   await pressFriend(list, first)

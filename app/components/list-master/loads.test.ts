@@ -5,7 +5,7 @@ import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
 import { rowsWithQuantity, followedRows, tickedRows } from './list.ts'
 import type { List } from './list.ts'
-import { answers, listOver } from './testing.ts'
+import { serverWith, testList } from './testing.ts'
 
 const sent = vi.hoisted(() => vi.fn())
 vi.mock('#app/common/request/request.ts', async (original) => ({
@@ -29,8 +29,8 @@ const asked = () =>
   sent.mock.calls.filter(([datar]) => datar.M_action === 'ChaXun').map(([{ page, pageSize }]) => [page, pageSize])
 
 const open = async (stored: Doc[]) => {
-  sent.mockImplementation(async (datar) => answers(stored)(datar))
-  const list = listOver({ tbname: 'T_x' })
+  sent.mockImplementation(async (datar) => serverWith(stored)(datar))
+  const list = testList({ tbname: 'T_x' })
   await getStorage(list, 'x', 'id')
   return list
 }
@@ -67,7 +67,7 @@ test('a record that moves up while its page is loading is shown once', async () 
   const list = await open(stored)
   sent.mockImplementation(async (datar) => {
     if (datar.pageSize === 1) stored.splice(2, 1)
-    return answers(stored)(datar)
+    return serverWith(stored)(datar)
   })
   await readOn(list)
   expect(ids(list)).toEqual(rows(35).map(({ _id }) => _id))
@@ -150,13 +150,13 @@ test('quantities that the user has entered stay while he searches for other good
   // a typed quantity that is no number stays, too, and the user is told
   list.tbData[4]!.selectQuantity = '1.200,5'
   list.searchHidden = false
-  sent.mockImplementation(async (datar) => answers([stored[7]!])(datar))
+  sent.mockImplementation(async (datar) => serverWith([stored[7]!])(datar))
   await search(list, 'r7')
   list.tbData[0]!.selectQuantity = 5
   const counted = () =>
     Object.fromEntries(rowsWithQuantity(list).map(({ _id, selectQuantity }) => [_id, selectQuantity]))
   expect(counted()).toEqual({ r3: 2, r4: '1.200,5', r7: 5 })
-  sent.mockImplementation(async (datar) => answers(stored)(datar))
+  sent.mockImplementation(async (datar) => serverWith(stored)(datar))
   await search(list, '')
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r4: '1.200,5', r7: 5 }])
 })
@@ -167,7 +167,7 @@ test('rows that are ticked for another page stay so while the user searches, unt
   const ticked = () => tickedRows(list).map(({ _id }) => _id)
   selected1(list, list.tbData[0]!)
   list.searchHidden = false
-  sent.mockImplementation(async (datar) => answers([{ _id: 'r2' }])(datar))
+  sent.mockImplementation(async (datar) => serverWith([{ _id: 'r2' }])(datar))
   await search(list, 'r2')
   // the user's rights are loaded again
   adaptBar(list)
@@ -180,12 +180,12 @@ test('rows that are ticked for another page stay so while the user searches, unt
 
 test('open lines stay ticked from one search to the next', async () => {
   const stored = rows(3)
-  sent.mockImplementation(async (datar) => answers(stored)(datar))
-  const list = listOver(lines, { opid: 'waitId', quote: pageData(goods) })
+  sent.mockImplementation(async (datar) => serverWith(stored)(datar))
+  const list = testList(lines, { opid: 'waitId', quote: pageData(goods) })
   await getStorage(list, 'x', 'waitId')
   toShow(list, [0, 'toShow', list.tbData[0]!, ''])
   list.searchHidden = false
-  sent.mockImplementation(async (datar) => answers([stored[2]!])(datar))
+  sent.mockImplementation(async (datar) => serverWith([stored[2]!])(datar))
   await search(list, 'r2')
   touchTicked(list, [0, 'uncheck', list.tbData[0]!, ''])
   expect(tickedRows(list).map(({ _id }) => _id)).toEqual(['r0', 'r2'])
@@ -197,12 +197,12 @@ test('strangers whom the user has marked in several searches become friends toge
   Object.assign(list.fa, { opid: 'ListAddId', follow: [] })
   list.searchHidden = false
   for (const [place, found] of [stored[2]!, stored[7]!].entries()) {
-    sent.mockImplementation(async (datar) => answers([found])(datar))
+    sent.mockImplementation(async (datar) => serverWith([found])(datar))
     await search(list, found._id)
     toggleFollow(list, list.tbData[0]!)
     expect(nextOf(list)?.note).toBe(`${place + 1}位`)
   }
-  sent.mockImplementation(async (datar) => answers(stored)(datar))
+  sent.mockImplementation(async (datar) => serverWith(stored)(datar))
   await search(list, '')
   expect(list.tbData.filter(({ state }) => state === 1).map(({ _id }) => _id)).toEqual(['r2', 'r7'])
   toggleFollow(list, list.tbData[2]!)
@@ -239,7 +239,7 @@ test('a search that failed does not show the rows of before; tried again, it sho
   sent.mockRejectedValue(false)
   await search(list, 'hit')
   expect([list.failed, ids(list), list.counted.count]).toEqual([true, [], 0])
-  sent.mockImplementation(async (datar) => answers(hits)(datar))
+  sent.mockImplementation(async (datar) => serverWith(hits)(datar))
   await pullDownRefresh(list)
   await readOn(list)
   expect(ids(list)).toEqual(hits.map(({ _id }) => _id))
@@ -253,7 +253,7 @@ test.each([
 ])('%i rows count as %i%s after %i requests', async (stored, count, symbol, requests) => {
   const list = await open([])
   sent.mockReset()
-  sent.mockImplementation(async (datar) => answers(rows(stored))(datar))
+  sent.mockImplementation(async (datar) => serverWith(rows(stored))(datar))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
   expect([list.counted.count, list.symbol, sent.mock.calls.length]).toEqual([count, symbol, requests])
 })

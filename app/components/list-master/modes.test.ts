@@ -4,7 +4,7 @@ import { da } from '#app/common/data/da.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
 import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import { modeOf, totalsOf } from './modes.ts'
-import { listOver } from './testing.ts'
+import { testList } from './testing.ts'
 
 test.each([
   ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
@@ -13,7 +13,7 @@ test.each([
   'a list for picking leaves out what the form has already, and begins with what moved last: %j',
   async (sign, matchObj, sortText) => {
     Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
-    const query = await modeOf('editId').load!(listOver(goods, { sign }), 'us')
+    const query = await modeOf('editId').load!(testList(goods, { sign }), 'us')
     expect(query).toMatchObject({ matchObj })
     expect(query!.sortText).toBe(sortText)
     da.ninIdArr = []
@@ -21,7 +21,7 @@ test.each([
 )
 
 test('the list of a delivery’s lines asks what its articles were called when they were sold', async () => {
-  const query = await modeOf('ListSid').load!(listOver(lines), 'delivery')
+  const query = await modeOf('ListSid').load!(testList(lines), 'delivery')
   expect(query).toMatchObject({ matchObj: { sid: 'delivery' }, projectObj: { sold: 1 } })
 })
 

@@ -4,10 +4,10 @@ import { confirmTool } from '#app/common/page/rights.ts'
 import { tools } from '#app/words/tools.ts'
 import type { Doc } from '#model/request.ts'
 import { nextOf } from './next.ts'
-import { listOver } from './testing.ts'
+import { testList } from './testing.ts'
 
 const at = (directory: string, tbData: Doc[], data: Doc = {}) => {
-  const list = listOver(tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!, data)
+  const list = testList(tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!, data)
   return nextOf(Object.assign(list, { tbData }))
 }
 const choosing = { config: { rightIcon: 'checkbox', img3: 'list.png' } }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
-import { listOver } from './testing.ts'
+import { testList } from './testing.ts'
 
 const said = vi.hoisted(() => [] as string[])
 const answer = vi.hoisted(() => ({ confirms: true, affectedDocs: 1, left: [] as Doc[] }))
@@ -29,7 +29,7 @@ const { navClick } = await import('./commands.ts')
 const { onDelete } = await import('./removal.ts')
 
 const open = (ticked: string[], more: Doc = {}) => {
-  const list = listOver({ tbname: 'T_x' })
+  const list = testList({ tbname: 'T_x' })
   list.tbData = ['a', 'b', 'c'].map((_id) => ({ _id, ...(ticked.includes(_id) && { check: '1' }), ...more }))
   list.fa.config.rightIcon = 'checkbox'
   return list

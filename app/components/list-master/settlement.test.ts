@@ -4,7 +4,7 @@ import { chinaTime } from '#model/clock.ts'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
 import receiptLines from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/detail/data.ts'
-import { listOver } from './testing.ts'
+import { testList } from './testing.ts'
 
 const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[], goesOn: 0 }))
 vi.mock('#app/kit/dialogs.ts', () => ({
@@ -55,7 +55,7 @@ const totalOf = (supplier: string, ...amounts: number[]) => ({
   dueAmount: sum(...amounts),
   p_ids: amounts.length,
 })
-const list = () => listOver(receipts, { detail: receiptLines, quote: { tbname: 'T_outProduct' } })
+const list = () => testList(receipts, { detail: receiptLines, quote: { tbname: 'T_outProduct' } })
 /** A list that shows these totals, whatever the books say by now. */
 function showing(totals: Doc[], matchObj: Doc = {}) {
   const one = list()

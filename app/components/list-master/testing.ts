@@ -7,7 +7,7 @@ import type { TableData } from '#model/table.ts'
 import { emptyList } from './list.ts'
 import type { List } from './list.ts'
 
-export const listOver = (table: TableData, data: Doc = {}): List => ({
+export const testList = (table: TableData, data: Doc = {}): List => ({
   ...emptyList(),
   fa: Object.assign(pageData(table), data),
   $life: new Life(),
@@ -26,8 +26,8 @@ export const listOver = (table: TableData, data: Doc = {}): List => ({
   $emit: vi.fn(),
 })
 
-/** Answers as the server does, from rows that a test may change. */
-export const answers = (rows: Doc[]) => (datar: Datar) => {
+/** Answers as the server does. A test may change the rows between two requests. */
+export const serverWith = (rows: Doc[]) => (datar: Datar) => {
   const { page = 1, pageSize = 500 } = datar
   const found = rows.slice((page - 1) * pageSize, page * pageSize)
   if (datar.M_action === 'ChaXunCount') return { total: found.length, summation: 0, sumquantity: 0 }

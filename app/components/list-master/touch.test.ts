@@ -4,14 +4,14 @@ import { rowsOf } from '#app/common/request/request.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
 import { rowsWithQuantity, tickedRows } from './list.ts'
 import type { List } from './list.ts'
-import { listOver } from './testing.ts'
+import { testList } from './testing.ts'
 import { selected1, toShow, touchTicked } from './touch.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 
 const listOf = (opid: string, data: object = {}) => {
-  const list = listOver({ tbname: 'T_x' }, { opid, ...data })
+  const list = testList({ tbname: 'T_x' }, { opid, ...data })
   list.tbData = ['a', 'b', 'c'].map((_id) => ({ _id }))
   return list
 }
@@ -61,7 +61,7 @@ test('where ticks are for deleting, a tap beside them ends the choice', () => {
 })
 
 test('once a quantity is entered, a tap on another card takes one piece, and entered quantities stay', async () => {
-  const list = listOver(goods, { opid: 'editId', sign: '1' })
+  const list = testList(goods, { opid: 'editId', sign: '1' })
   list.fa.config.img3 = 'affirm.png'
   list.tbData = [{ _id: 'a', selectQuantity: 5 }, { _id: 'b' }, { _id: 'c', isStatistics: '1', existCount: 0 }]
   vi.mocked(rowsOf).mockResolvedValue([{ existCount: 0 }])

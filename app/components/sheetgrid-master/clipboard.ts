@@ -7,7 +7,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { pause } from '#app/kit/life.ts'
 import { fromTable } from './blocks.ts'
-import { takesWords, textOf, valueOf } from '#app/fields/readings.ts'
+import { canBeTyped, textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
 import { copiedText, copy, lacksRows, lastCopy, loadWholeColumns } from './copying.ts'
 import { addToHistory, Step } from './history.ts'
@@ -53,13 +53,14 @@ async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
   const given = fromTable(text)
-  if (given.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.isPasteLost = true)
+  // a single value fills a whole column
+  if (given.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.hasPasteFailed = true)
   const lines = repeatToFill(sheet, given)
   const { x1, y1: start } = sheet.block
   const first = grid.options.data[start]!
   // without the records under the paste, its rows would be added as new ones
   if (start <= grid.lastFilledRow && !(await loadBelow(sheet, start, lines.length)))
-    return void (sheet.isPasteLost = true)
+    return void (sheet.hasPasteFailed = true)
   // meanwhile the first row may have moved, and the user may have selected other cells
   const y1 = grid.yOf(first)
   const known = grid.rows(y1).slice(0, lines.length)
@@ -71,10 +72,10 @@ async function fillFrom(sheet: Sheet, text: string) {
 
   const step = new Step()
   addToHistory(sheet, step)
-  const isOwn = text.replaceAll('\r\n', '\n') === lastCopy?.text
+  const isOwnCopy = text.replaceAll('\r\n', '\n') === lastCopy?.text
   const refused = new Set<string>()
-  const cells = cellsFor(sheet, x1, lines, rows, isOwn, refused)
-  const forget = lookUpNames(sheet.fa, grid.options.columns, cells.flat())
+  const cells = cellsFor(sheet, x1, lines, rows, isOwnCopy, refused)
+  const forgetNames = lookUpNames(sheet.fa, grid.options.columns, cells.flat())
   const fillAll = async (say?: Say) => {
     for (let at = 0; at < cells.length; at += AT_ONCE) {
       say?.(`${at}/${lines.length}条`)
@@ -90,7 +91,7 @@ async function fillFrom(sheet: Sheet, text: string) {
     await (lines.length > AT_ONCE ? waitFor(fillAll) : fillAll())
   } finally {
     sheet.isPasting = false
-    forget()
+    forgetNames()
   }
   for (const x of new Set(cells.flat().map((one) => one.x))) calculate(sheet, { x1: x, y1, x2: x, y2: y1 })
   grid.fit(rows)
@@ -105,14 +106,14 @@ async function fillFrom(sheet: Sheet, text: string) {
 function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   const { x1, y1, x2, y2 } = block!
   const isWhole = ends!.from.y < 0
-  // by a tap on its title the user selects a column, but means all its rows only when he pastes a single value
+  // several values go into a whole column only once
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
   const times = grid!.rows(y1, isWhole ? grid!.lastFilledRow : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** Whether the user copied these cells here, and changed them in another program: then they include hidden columns. */
-function wasCopiedHere(first: Column, lines: string[][]) {
+/** The user copied these cells here, with their hidden columns, and has changed them in another program. */
+function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
   const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
@@ -130,30 +131,30 @@ function cellsFor(
   x1: number,
   lines: string[][],
   rows: Cells[],
-  isOwn: boolean,
+  isOwnCopy: boolean,
   refused: Set<string>,
 ): Pasted[][] {
   const grid = sheet.grid!
   const { columns } = grid.options
-  const comesBack = !isOwn && wasCopiedHere(columns[x1]!, lines)
-  const places = columns.flatMap(({ hidden }, x) => (x >= x1 && (isOwn || comesBack || !hidden) ? [x] : []))
+  const isChangedCopy = !isOwnCopy && wasChangedOutside(columns[x1]!, lines)
+  const places = columns.flatMap(({ hidden }, x) => (x >= x1 && (isOwnCopy || isChangedCopy || !hidden) ? [x] : []))
   return lines.map((line, y) => {
     const row = rows[y]!
-    const beyond = isOwn ? [] : line.slice(places.length).filter((text) => text.trim())
+    const beyond = isOwnCopy ? [] : line.slice(places.length).filter((text) => text.trim())
     for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${brief(text.trim())}`)
-    const copy = isOwn ? lastCopy?.rows[y % lastCopy.rows.length] : undefined
+    const copy = isOwnCopy ? lastCopy?.rows[y % lastCopy.rows.length] : undefined
     const cells = line.slice(0, places.length).map((text, k) => {
       const source = copy && { row: copy, column: lastCopy!.columns[k]! }
       return { row, x: places[k]!, text: text.trim(), source }
     })
     // the copy of a record gets a number of its own
-    const isCopy = isOwn && line.length > 1 && !stored.has(row)
-    if (isCopy) return cells.filter(({ x }) => !isOneOfAKind(columns[x]!))
-    return comesBack ? cells.filter(({ x }) => !columns[x]!.hidden) : cells
+    const isNewRecord = isOwnCopy && line.length > 1 && !stored.has(row)
+    if (isNewRecord) return cells.filter(({ x }) => !isNumbered(columns[x]!))
+    return isChangedCopy ? cells.filter(({ x }) => !columns[x]!.hidden) : cells
   })
 }
 
-const isOneOfAKind = (column: Column) => numberingOf(column) !== undefined
+const isNumbered = (column: Column) => numberingOf(column) !== undefined
 
 async function pasteCell(sheet: Sheet, { row, x, text, source }: Pasted, step: Step): Promise<string> {
   const { grid } = sheet
@@ -165,8 +166,8 @@ async function pasteCell(sheet: Sheet, { row, x, text, source }: Pasted, step: S
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSame = source?.column === column
   // for example, a pasted name must not replace contact persons with their telephone numbers
-  const isTaken = before !== '' && !takesWords(column)
-  const value = isSame ? deepCopy(source!.row[x]) : isTaken ? undefined : valueOf(text, column)
+  const isProtected = before !== '' && !canBeTyped(column)
+  const value = isSame ? deepCopy(source!.row[x]) : isProtected ? undefined : valueOf(text, column)
   const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const reason = value === undefined ? '请重新输入' : await setCell(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''

@@ -85,7 +85,7 @@ export const emptySheet = () => ({
   /** Checks, searches and pasted cells: saving waits for them. */
   unfinished: markRaw(Promise.resolve()) as Promise<unknown>,
   /** The rows under a paste could not be loaded, so nothing was pasted. */
-  isPasteLost: false,
+  hasPasteFailed: false,
 
   saveDate: now(),
   isSaveUnanswered: false,

@@ -1,4 +1,4 @@
-import { accountCard, accountColumns, withoutLevel } from '#app/words/account.ts'
+import { accountCard, accountColumns, newAccountColumns } from '#app/words/account.ts'
 import { sheet } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { menuEntry } from '#app/words/menus.ts'
@@ -28,7 +28,7 @@ export default {
     columns: accountColumns(),
     listMode: accountCard(),
   },
-  ...derived(withoutLevel(accountColumns())),
+  ...derived(newAccountColumns()),
   icon: sexIcon(),
   vipIcon: [
     ['vip0.png', 'vip1.png', 'vip2.png', 'vip3.png', 'vip4.png', 'vip5.png'],

@@ -1,4 +1,4 @@
-import { accountCard, accountColumns, withoutLevel } from '#app/words/account.ts'
+import { accountCard, newAccountColumns } from '#app/words/account.ts'
 import { sheet } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
@@ -6,12 +6,12 @@ import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#app/words/tools.ts'
 
-const columns = withoutLevel(accountColumns())
+const columns = newAccountColumns()
 
 export default {
   username: '',
   password: '',
-  /** Whether the user has to agree to the documents before he signs in. */
+  /** Whether the user has to accept the terms and the privacy policy before he signs in. */
   testCheck: false,
   needPermission: false,
   backurl: '',

@@ -15,13 +15,13 @@ export const titles: Titles = {
   machineNum: ['机器号', '设备号', '设备编号', '机号'],
 }
 
-/** Each punch once. `strangers` are the people whose number and name match no staff record. */
+/** Each punch once. `notOnStaff` are the people whose number and name match no staff record. */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()
   for (const one of staff) byName.set(one.name, byName.has(one.name) ? undefined : one)
   const punches = new Map<string, Doc>()
-  const strangers = new Set<string>()
+  const notOnStaff = new Set<string>()
   for (const row of rows) {
     const { name = '', machineName = '', machineNum = '' } = row
     const times = timesIn(row)
@@ -30,14 +30,14 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     const person = number ? byNumber.get(number) : byName.get(name)
     // some machines number the workers themselves: a row may have the name of one and the number of another
     if (!person?.jobNum || (name !== person.name && byName.has(name))) {
-      strangers.add(`${row.jobNum ?? ''}${name}`)
+      notOnStaff.add(`${row.jobNum ?? ''}${name}`)
       continue
     }
     const { _id, jobNum } = person
     for (const attTime of times)
       punches.set(`${_id} ${attTime}`, { jobNum, jobNum_fid: _id, name: person.name, attTime, machineName, machineNum })
   }
-  return { punches: [...punches.values()], strangers: [...strangers] }
+  return { punches: [...punches.values()], notOnStaff: [...notOnStaff] }
 }
 
 /** Some machines write a row for each punch, others one for each day. */

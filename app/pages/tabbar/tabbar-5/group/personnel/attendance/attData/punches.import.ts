@@ -11,9 +11,9 @@ import { punchesIn } from './punches.calc.ts'
 /** If the connection is lost between two requests, the user imports the same file again. */
 const PUNCHES_PER_REQUEST = 5000
 
-/** Resolves how many are new: the server does not store a punch twice. */
+/** Resolves the number of new punches: the server stores none twice. */
 export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
-  // the staff records tell whose number it is
+  // a punch has the job number of a worker, and only the staff records tell who that is
   if (!ownRights('T_staff').look) return refuse('没有权限查看员工信息，不能导入')
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
 }
@@ -26,7 +26,7 @@ function refuse(text: string) {
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
   const { gid } = da
   const staff = await allRows({ tbname: 'T_staff', matchObj: { gid }, projectObj: { name: 1, jobNum: 1 } })
-  const { punches, strangers } = punchesIn(rows, staff)
+  const { punches, notOnStaff } = punchesIn(rows, staff)
   let added = 0
   for (let from = 0; from < punches.length; from += PUNCHES_PER_REQUEST) {
     say(`正在处理 ${punches.length} 条`)
@@ -34,10 +34,10 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
     added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' } })).ids.length
   }
   if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
-  else if (!strangers.length) toast('没有读到考勤，表头请写：工号、姓名、日期时间')
-  if (strangers.length) void modal({ title: '请核对', content: missing(strangers), showCancel: false })
+  else if (!notOnStaff.length) toast('没有读到考勤，表头请写：工号、姓名、日期时间')
+  if (notOnStaff.length) void modal({ title: '请核对', content: missing(notOnStaff), showCancel: false })
   return added
 }
 
-const missing = (strangers: string[]) =>
-  `员工资料中没有${listed(strangers, '人')}，其考勤没有导入。请核对工号，再导入一次`
+const missing = (notOnStaff: string[]) =>
+  `员工资料中没有${listed(notOnStaff, '人')}，其考勤没有导入。请核对工号，再导入一次`

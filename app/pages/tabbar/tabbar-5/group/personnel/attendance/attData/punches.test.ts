@@ -72,7 +72,7 @@ test.each<[string, unknown[][], string[]]>([
 
 test('people without a staff record are named, and those whose number belongs to a colleague', () => {
   const at = '2026-12-03 8:00'
-  const { punches, strangers } = read(
+  const { punches, notOnStaff } = read(
     ['工号', '姓名', '时间'],
     [77, '王', at],
     [21, '罗', at],
@@ -81,5 +81,5 @@ test('people without a staff record are named, and those whose number belongs to
     ...['沈', '周', '王', '新'].map((name) => [null, name, '2026-12-03 18:00']),
   )
   expect(punches.map(({ name }) => name)).toEqual(['沈', '罗', '沈'])
-  expect(strangers).toEqual(['77王', '21罗', '周', '王', '新'])
+  expect(notOnStaff).toEqual(['77王', '21罗', '周', '王', '新'])
 })

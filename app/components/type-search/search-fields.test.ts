@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { col, slot } from '#app/words/columns.ts'
-import { filterOf, wantedAtFirst } from './wanted.ts'
+import { emptyFields, filterOf } from './search-fields.ts'
 
 const columns = [
   col('images', '图片', 'image'),
@@ -12,9 +12,9 @@ const columns = [
 const slots = ['images', 'name', '', 'name', 'price', 'size', 'made', 'gone'].map((id) => slot('其它', id, id))
 
 test('a search form has an empty field for each column of the cards, and finds all records', () => {
-  const wanted = wantedAtFirst(slots, columns)
-  expect(wanted.map((one) => one.colname)).toEqual(['images', 'name', 'price', 'size', 'made'])
-  expect(filterOf(wanted, columns)).toEqual({})
+  const fields = emptyFields(slots, columns)
+  expect(fields.map((one) => one.colname)).toEqual(['images', 'name', 'price', 'size', 'made'])
+  expect(filterOf(fields, columns)).toEqual({})
 })
 
 test.each([
@@ -23,6 +23,6 @@ test.each([
   ['size', 2, '', { $gte: 2 }],
   ['size', '2', 'x', { $gte: 2 }],
 ])('the filter of %s from %j to %j', (colname, val, val1, condition) => {
-  const wanted = [{ ...slot('其它', '', colname), ind: columns.findIndex(({ id }) => id === colname), val, val1 }]
-  expect(filterOf(wanted, columns)).toEqual({ [colname]: condition })
+  const fields = [{ ...slot('其它', '', colname), ind: columns.findIndex(({ id }) => id === colname), val, val1 }]
+  expect(filterOf(fields, columns)).toEqual({ [colname]: condition })
 })

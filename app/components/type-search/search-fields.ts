@@ -1,15 +1,15 @@
-/** The fields of a search form, and the filter that they make. */
+/** The fields of the advanced search, and the filter that the list gets after each entry. */
 import type { Filter } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 
-export interface Wanted extends CardSlot {
+export interface SearchField extends CardSlot {
   /** What the user looks for: a value, or the lower bound of a range, whose upper bound is `val1`. */
   val?: any
   val1?: any
 }
 
-export function wantedAtFirst(slots: CardSlot[], columns: Column[]): Wanted[] {
+export function emptyFields(slots: CardSlot[], columns: Column[]): SearchField[] {
   const seen = new Set<string>()
   return slots.flatMap((slot) => {
     const ind = columns.findIndex((column) => column.id === slot.colname)
@@ -19,9 +19,9 @@ export function wantedAtFirst(slots: CardSlot[], columns: Column[]): Wanted[] {
   })
 }
 
-export const filterOf = (wanted: Wanted[], columns: Column[]): Filter =>
+export const filterOf = (fields: SearchField[], columns: Column[]): Filter =>
   Object.fromEntries(
-    wanted
+    fields
       .map(({ colname, ind, val, val1 }) => [colname, fieldOf(columns[ind!]!.type).condition(val, val1)])
       .filter(([, condition]) => condition !== undefined),
   )
