@@ -62,7 +62,7 @@ export function sharedFields(tbname: string): (field: string) => boolean {
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
   const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.sharedWithout ?? []))
   for (const { fields } of closedFields(tbname)) for (const field of fields) withheld.add(field)
-  const cards = places.filter(({ data }) => data.sharedAsCards).flatMap(({ data }) => data.tb_options?.listMode ?? [])
+  const cards = places.filter(({ data }) => data.describesPeople).flatMap(({ data }) => data.tb_options?.listMode ?? [])
   const shown = new Set(cards.map(({ colname }) => colname))
   return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
 }

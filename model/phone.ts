@@ -13,5 +13,5 @@ export function phoneOf<Typed>(typed: Typed): Typed | string {
   return isMobileNumber(digits) ? digits : typed
 }
 
-/** The server shows the number of a stranger as 137****0077, which the app must not copy into other records. */
-export const isPartOfNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))
+/** The server shows a stranger's number as 137****0077, which the app must not copy into other records. */
+export const isMaskedNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

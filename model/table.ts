@@ -152,7 +152,7 @@ export interface TableData extends PageWords {
   /** The server deletes no record to which others refer. The refusal ends with this advice, which may be empty. */
   keptInUse?: string
   /** Records of people. A visitor with a link to them sees only what is on their cards. */
-  sharedAsCards?: boolean
+  describesPeople?: boolean
   /** Fields that a visitor with a link does not see: in the records, in their lines, and in what these refer to. */
   sharedWithout?: string[]
   /** The text of the button for a new record, if not "去添加". */

@@ -1,5 +1,5 @@
 /** A user sees the whole phone numbers of people who follow him, and a part of all others. */
-import { isPartOfNumber } from '#model/phone.ts'
+import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
@@ -21,7 +21,7 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
 /** A friend's number may be stored in part. If the friend follows the user by now, the user reads the whole number. */
 export async function completeNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
   const friends = tbname === FRIENDS && !isTrial ? records : []
-  const noted = friends.filter(({ telphone, nickname_fid }) => isPartOfNumber(telphone) && isId(nickname_fid))
+  const noted = friends.filter(({ telphone, nickname_fid }) => isMaskedNumber(telphone) && isId(nickname_fid))
   if (!noted.length) return
   const followers = await followersOf(db, uid, { uid: { $in: noted.map(({ nickname_fid }) => nickname_fid) } })
   const among = { _id: { $in: followers }, ...OPEN_ACCOUNTS }

@@ -4,14 +4,14 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** In tables of people (`sharedAsCards`) only the columns that their cards show, and those in `also`. */
+/** In tables of people (`describesPeople`) only the columns that their cards show, and those in `also`. */
 export function shownToOutsiders(
-  { sharedAsCards, exportsToo = [], tb_options }: PageData,
+  { describesPeople, exportsToo = [], tb_options }: PageData,
   columns: Column[],
   also: string[] = [],
 ) {
   const names = [...exportsToo, ...also, ...(tb_options?.listMode ?? []).map(({ colname }) => colname)]
-  return sharedAsCards ? columns.filter(({ id }) => names.includes(id)) : columns
+  return describesPeople ? columns.filter(({ id }) => names.includes(id)) : columns
 }
 
 /** The user's name; empty while it is still the one that every new account gets. */

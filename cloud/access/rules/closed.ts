@@ -30,9 +30,9 @@ export async function veilsOf(
 type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
 
 /** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */
-function hiddenIn({ tbname, sharedAsCards }: TableData): Hidden[] {
+function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const closed = closedFields(tbname)
-  if (!sharedAsCards) return closed
+  if (!describesPeople) return closed
   const forOthers = closed.filter(({ others }) => others.length)
   const hidden = closed.filter((one) => !forOthers.includes(one)).flatMap(({ fields }) => fields)
   const shown = [...describedFields(tbname)].filter((field) => !hidden.includes(field))

@@ -23,5 +23,6 @@ export default {
     { title: '结余', bgColor: '#5500ff' },
   ],
   noData: '空空如也',
+  /** For the user's own pay, at the top of the page. */
   listMode: payLineSlots('合计'),
 } satisfies TableData & Own<'mainData' | 'noData' | 'listMode'>

@@ -36,7 +36,7 @@ const filter = (name: string, _id: string) => ({ name, _id, checked: true })
 export default {
   tbname: 'T_groupBooktest',
   rights: 'members',
-  sharedAsCards: true,
+  describesPeople: true,
   M_action: 'ChaXun',
   mainID: 'gid',
   ...derived(columns),

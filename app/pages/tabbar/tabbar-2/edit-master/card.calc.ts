@@ -1,5 +1,5 @@
 /** The card that the user keeps about a friend, in `remark` of the friend's record. */
-import { isPartOfNumber } from '#model/phone.ts'
+import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { cardOf } from '../msg-maste-rtest/shown.calc.ts'
 
@@ -10,7 +10,7 @@ export function cardFor(friend: Doc): Doc {
       nickname,
       username,
       birthday,
-      telphone: isPartOfNumber(telphone) ? '' : telphone,
+      telphone: isMaskedNumber(telphone) ? '' : telphone,
       city,
       address: '',
       deliveryMethod: '',

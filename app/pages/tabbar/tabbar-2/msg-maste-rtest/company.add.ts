@@ -1,6 +1,6 @@
 /** Adds a friend to the active company: an organisation as a contact, a person as a member of staff. */
 import { now } from '#model/clock.ts'
-import { isPartOfNumber } from '#model/phone.ts'
+import { isMaskedNumber } from '#model/phone.ts'
 import { emptyRecord } from '#app/words/heads.ts'
 import type { Datar, Doc, ZsgcData } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
@@ -27,7 +27,7 @@ const add = (tbname: string, record: Doc) => {
 
 /** Copies these fields, but no phone number of which the server tells the user only a part. */
 const fieldsOf = (friend: Doc, ...fields: string[]) =>
-  Object.fromEntries(fields.map((field) => [field, isPartOfNumber(friend[field]) ? '' : (friend[field] ?? '')]))
+  Object.fromEntries(fields.map((field) => [field, isMaskedNumber(friend[field]) ? '' : (friend[field] ?? '')]))
 
 /** The friend's record without the messages, since colleagues can read it. */
 function sourceOf(friend: Doc): Doc[] {

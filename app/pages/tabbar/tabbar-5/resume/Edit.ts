@@ -1,5 +1,5 @@
 import { editPage } from '#app/templates/editPage.ts'
-import { samplePerson } from '../person.calc.ts'
+import { samplePerson } from '../person-form.calc.ts'
 import data from './data.ts'
 
 export default editPage(data, {

@@ -1,5 +1,5 @@
 import { editPage } from '#app/templates/editPage.ts'
-import { bindAccount, fillSamples } from '../../person.calc.ts'
+import { bindAccount, fillSamples } from '../../person-form.calc.ts'
 import data from './data.ts'
 import { sampleFields } from './samples.calc.ts'
 

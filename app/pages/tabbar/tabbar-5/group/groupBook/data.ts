@@ -16,13 +16,13 @@ import {
 import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Colleagues who may see payments also see the accounts, since they pay the firm. */
+/** Not only colleagues who keep the contacts see their accounts, but also those who pay them. */
 const toPay = closedBut('T_outMoney')
 
 export default {
   tbname: 'T_groupBook',
   keptInUse: '',
-  sharedAsCards: true,
+  describesPeople: true,
   // an exported list has these, too: colleagues write to the firm, call it or pay it with its help
   exportsToo: ['liaisons', 'birthday', 'email', 'otherAccount', 'payAccount'],
   tb_options: {

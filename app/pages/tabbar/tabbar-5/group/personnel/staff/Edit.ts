@@ -1,5 +1,5 @@
 import { editPage } from '#app/templates/editPage.ts'
-import { bindAccount, samplePerson } from '../../../person.calc.ts'
+import { bindAccount, samplePerson } from '../../../person-form.calc.ts'
 import data from './data.ts'
 import powerless from './powerless.question.ts'
 

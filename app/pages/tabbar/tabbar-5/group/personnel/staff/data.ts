@@ -23,7 +23,7 @@ export default {
   tbname: 'T_staff',
   provesUse: '名员工',
   keptInUse: '请将状态改为“离司”',
-  sharedAsCards: true,
+  describesPeople: true,
   upfileTitle: '上传证件照片/文件等',
   tb_options: {
     tbname: '员工',

@@ -1,5 +1,5 @@
-/** Forms of people: samples show what belongs into each field, and an account that the user picks fills them. */
-import { isPartOfNumber } from '#model/phone.ts'
+/** In the form of a person, samples show what belongs into a field, and an account that the user picks fills it. */
+import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
@@ -19,22 +19,22 @@ const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stri
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
-  const { sampled } = fa.memory
-  if (column !== 0 || !name || record._id || name === sampled) return
-  const before = sampled && samplesOf(sampled)
+  const { sampledName } = fa.memory
+  if (column !== 0 || !name || record._id || name === sampledName) return
+  const before = sampledName && samplesOf(sampledName)
   for (const [field, sample] of Object.entries(samplesOf(name)))
     if (before ? same(record[field], before[field]) : !record[field]?.length) record[field] = sample
-  fa.memory.sampled = name
+  fa.memory.sampledName = name
 }
 
 /** The samples of a person are invented: the editor does not store them. */
 export function samplePerson(event: MainEvent | undefined, fa: PageData) {
   fillSamples(event, fa, personSamples)
-  if (fa.memory.sampled) fa.memory.samples = personSamples(fa.memory.sampled)
+  if (fa.memory.sampledName) fa.memory.samples = personSamples(fa.memory.sampledName)
 }
 
-/** Every account says this of its user until he changes it on his profile. */
-export const invented = { sex: '0', birthday: '2019-05-10', city: '福建省泉州市' }
+/** These values of a new account say nothing about its user: he has not chosen them. */
+export const defaultProfile = { sex: '0', birthday: '2019-05-10', city: '福建省泉州市' }
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
@@ -43,13 +43,13 @@ export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   const before: Doc = fa.memory.bound ?? {}
   const columns = new Map(fa.tb_options!.columns.map((column) => [column.id, column]))
   const emptyOf = (field: string) => columns.get(field)?.defaultVal ?? ''
-  const isOpen = (field: string) =>
+  const isUntouched = (field: string) =>
     !columns.has(field) || ['', emptyOf(field), before[field]].map(String).includes(String(record[field] ?? ''))
-  const open = COPIED.filter(isOpen)
-  const isTold = (field: string) => account[field] && account[field] !== (invented as Doc)[field]
-  const told = open.filter((field) => isTold(field) && !isPartOfNumber(account[field]))
-  for (const field of open) if (field in before) record[field] = emptyOf(field)
-  fa.memory.bound = Object.fromEntries(told.map((field) => [field, account[field]]))
+  const untouched = COPIED.filter(isUntouched)
+  const isChosen = (field: string) => account[field] && account[field] !== (defaultProfile as Doc)[field]
+  const copied = untouched.filter((field) => isChosen(field) && !isMaskedNumber(account[field]))
+  for (const field of untouched) if (field in before) record[field] = emptyOf(field)
+  fa.memory.bound = Object.fromEntries(copied.map((field) => [field, account[field]]))
   Object.assign(record, fa.memory.bound)
   tellBound(account)
 }

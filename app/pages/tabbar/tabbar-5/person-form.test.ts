@@ -4,7 +4,7 @@ import contacts from './group/groupBook/data.ts'
 import { sampleFields } from './group/groupBook/samples.calc.ts'
 import staff from './group/personnel/staff/data.ts'
 import { dropSamples } from '#app/common/record/samples.ts'
-import { bindAccount, invented, fillSamples, samplePerson } from './person.calc.ts'
+import { bindAccount, defaultProfile, fillSamples, samplePerson } from './person-form.calc.ts'
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
@@ -76,7 +76,7 @@ describe('an account that is picked for a member of staff', () => {
       [{ nickname: '小周', sex: '1', telphone: '13800000003', address: '一街' }, account],
       { ...begun(), ...known, address: '' },
     ],
-    ['does not fill in what every account begins with', begun(), [invented], begun()],
+    ['does not fill in what every account begins with', begun(), [defaultProfile], begun()],
     ['does not fill in a masked phone number', begun(), [{ telphone: '138****0002' }], begun()],
   ])('%s', (_, before, picked, after) => {
     const [fa, record] = [pageData(staff), { ...before }]

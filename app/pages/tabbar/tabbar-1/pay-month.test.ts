@@ -1,13 +1,13 @@
 import { afterEach, expect, test } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
-import { currentMonth, stepped, upToDate } from './period.calc.ts'
+import { currentMonth, stepped, upToDate } from './pay-month.calc.ts'
 
 afterEach(() => turnClock())
 
 const at = (...parts: Parameters<typeof chinaTime>) => turnClock(chinaTime(...parts))
 const endOf = (year: number, month: number, day: number) => chinaTime(year, month, day, 23, 59, 59)
 
-test('the user steps to the month before and back, but not into the future', () => {
+test('the user sees his pay of the month before and of this month, but of no future one', () => {
   at(2026, 1, 20, 0, 30)
   const now = currentMonth()
   expect(now).toEqual({
@@ -25,7 +25,7 @@ test('the user steps to the month before and back, but not into the future', () 
   expect(stepped(december, 1)).toMatchObject({ salaryDate: '2026-01', endDate: endOf(2026, 1, 31) })
 })
 
-test('an app that stays open for days counts up to today, and up to the end of the month', () => {
+test('an app that stays open for days shows the pay up to today, and at most up to the end of its month', () => {
   at(2026, 1, 20)
   const opened = currentMonth()
   at(2026, 1, 22)
