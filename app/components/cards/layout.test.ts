@@ -66,11 +66,11 @@ test.each([
   ['a category by its name', { state: 0, kind: 2 }, { icon }, ['a', '乙']],
   ['a category that there is not', { state: 0, kind: 7 }, { icon }, ['a']],
 ])('the marks on the card of %s', (_, record, more, marks) => {
-  expect(marksOf(head, record, page(more), listCard, '').map((mark) => mark.picture ?? mark.text)).toEqual(marks)
+  expect(marksOf(head, record, page(more), listCard).map((mark) => mark.picture ?? mark.text)).toEqual(marks)
 })
 
 test('a card inside another one shows its category as it is stored', () => {
-  expect(marksOf(head, { state: 0, kind: '2' }, page({ icon }), listCard1, '').at(-1)!.text).toBe('2')
+  expect(marksOf(head, { state: 0, kind: '2' }, page({ icon }), listCard1).at(-1)!.text).toBe('2')
 })
 
 test('a line of a record fills a row when it has more than 16 characters', () => {

@@ -31,7 +31,7 @@ export interface Mark {
 
 export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
 
-/** Without this slot the layout is no card, and the list shows nothing in its place. */
+/** A list shows no cards at all for a table whose card has no place for a picture. */
 export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
@@ -44,10 +44,9 @@ const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName 
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
-/** If only a part of an amount is paid, the card shows the amount, and in brackets what is left of it. */
+/** A partly paid amount is "100（未结30）" or, in the list of one partner's open items, "30（共100）". */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
   const rest = restHint(record, colname)
-  // in the list of one partner's open items the label names what is left
   const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, rest]
   return rest ? `${first}（${beside}）` : text
 }
@@ -83,7 +82,7 @@ function lastMessage(log: Doc[], colname: string, fa: PageData): CardLine[] {
   ]
 }
 
-export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant, badgeColour: string): Mark[] {
+export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow, badge }: Variant): Mark[] {
   const marks: Mark[] = []
   const [stateSlot, badgeSlot] = [slots[2], slots[3]]
   if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
@@ -98,10 +97,12 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow }:
   if (badgeSlot && !isEmpty(value)) {
     const column = columnOf(fa, badgeSlot)
     const text = isRow && column?.type === 'radioGroup' ? itemName(column, value) : String(value)
-    if (text) marks.push({ kind: 'badge', text, colour: badgeColour })
+    if (text) marks.push({ kind: 'badge', text, colour: badge[takesOut(fa) ? 1 : 0] })
   }
   return marks
 }
+
+const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'
 
 /** The picture for a state, which is its place in the list. A missing or negative state gets the last picture. */
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
@@ -144,5 +145,3 @@ export function nestedSlots(record: Doc, fa: PageData, { shortens }: Variant): C
   if (shortens === 'if the record has lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
 }
-
-export const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'

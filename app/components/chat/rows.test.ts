@@ -9,9 +9,9 @@ turnClock(START)
 afterAll(() => turnClock())
 
 test.each([
-  ['within five minutes', [0, 300_000], [true, false]],
-  ['after more than that', [0, 300_001, 300_002], [true, true, false]],
-])('a time stands above the first message, and above one that comes %s', (_, times, expected) => {
+  ['none above one that comes within five minutes', [0, 300_000], [true, false]],
+  ['one above the first that comes later', [0, 300_001, 300_002], [true, true, false]],
+])('a time stands above the first message, and %s', (_, times, expected) => {
   const rows = chatRows(times.map((time) => ({ createTime: START + time }) as LogItem))
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)
 })

@@ -8,8 +8,8 @@ const LONG_PAUSE = 300_000
 export interface ChatRow {
   item: LogItem
   time: string
-  /** Why this message was not sent. If several in a row have failed for the same reason, only the last one tells it. */
-  note: string
+  /** If several messages in a row have failed for the same reason, only the last one tells it. */
+  whyNotSent: string
 }
 
 export const chatRows = (items: LogItem[]): ChatRow[] =>
@@ -19,6 +19,6 @@ export const chatRows = (items: LogItem[]): ChatRow[] =>
     return {
       item,
       time: pauses ? gettime(item.createTime || now()) : '',
-      note: item.fault && item.fault !== after?.fault ? `未发送，${item.fault}` : '',
+      whyNotSent: item.fault && item.fault !== after?.fault ? `未发送，${item.fault}` : '',
     }
   })

@@ -1,4 +1,4 @@
-/** The friend list of the messages tab: it shows the friends that the app has loaded into `da.friendList`. */
+/** The list of the messages tab shows the friends in `da.friendList`. Pulled down, it also fetches new messages. */
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -23,15 +23,22 @@ export function loadFriends(list: List) {
   friendsLoaded().catch(() => {})
 }
 
-export async function refreshFriends(list: List) {
-  showFriends(list, 'more')
+export async function pullFriendsDown(list: List) {
+  showMoreFriends(list)
   await receive().catch(() => toast('加载失败！'))
 }
 
-export function showFriends(list: List, step?: 'more') {
+const foundIn = ({ friendSearch }: List) => (da.friendList || []).filter(finds(wordsIn(friendSearch)))
+
+export function showMoreFriends(list: List) {
   const { fa } = list
-  const friends = (da.friendList || []).filter(finds(wordsIn(list.friendSearch)))
-  if (step && friends.length > fa.page * fa.pageSize) fa.page++
+  if (foundIn(list).length > fa.page * fa.pageSize) fa.page++
+  showFriends(list)
+}
+
+export function showFriends(list: List) {
+  const { fa } = list
+  const friends = foundIn(list)
   list.tbData = friends.slice(0, fa.page * fa.pageSize)
   const { state } = da.friendNews
   const waits = da.uid !== '' && state === '' && !da.friendList.length

@@ -10,7 +10,7 @@ import { goToCompanyOfRecord } from '#app/common/session/company.ts'
 import { writeAddress } from '#app/kit/address.ts'
 import { redirectTo } from '#app/kit/pages.ts'
 import { lastPage } from '../pager/pages.ts'
-import { loadFriends, refreshFriends, showFriends } from './friends.ts'
+import { loadFriends, pullFriendsDown, showFriends, showMoreFriends } from './friends.ts'
 import { isFriendList, requestOf } from './list.ts'
 import type { List } from './list.ts'
 import { adaptBar, modeOf, sumsOfWhatIsLeft } from './modes.ts'
@@ -101,7 +101,7 @@ function showFailure(list: List, reason: unknown) {
 }
 
 export async function loadmore(list: List) {
-  if (isFriendList(list)) return showFriends(list, 'more')
+  if (isFriendList(list)) return showMoreFriends(list)
   const request = requestOf(list)
   if (!request || list.isLoad !== 'more') return
   if (list.stale) return pullDownRefresh(list)
@@ -138,7 +138,7 @@ export async function fillUp(list: List) {
 }
 
 export async function pullDownRefresh(list: List) {
-  if (isFriendList(list)) return list.failed ? loadFriends(list) : refreshFriends(list)
+  if (isFriendList(list)) return list.failed ? loadFriends(list) : pullFriendsDown(list)
   const request = requestOf(list)
   const shown = Math.max(list.end - list.from, list.fa.pageSize)
   if (!request && list.failed) await getStorage(list, ...list.openedWith)

@@ -1,4 +1,4 @@
-/** Once the user has chosen rows, a button at the foot of the list goes on with them, by a command of the bar. */
+/** The button at the foot of a list in which the user has chosen rows. It does the same as a button of the top bar. */
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
@@ -21,7 +21,7 @@ const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 /** Undefined while no row is chosen. For the rights of a position it always stands there: a position may have none. */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
-  if (list.fa.follow) return list.fa.opid === 'ListAddId' ? followed(list) : undefined
+  if (list.fa.follow) return followed(list)
   const counted = rowsWithQuantity(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }
   const ticked = isChecking(list.fa) ? tickedRows(list) : []
@@ -38,7 +38,7 @@ function commandFor({ fa }: List): Omit<Next, 'note'> {
   const own = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
-  // the tool `save` is the main one
+  // if the page has several, `save` is the main one
   const main = own.length === 1 ? own[0] : own.find(({ comm }) => comm === 'save')
   return main ? { name: main.cnName, command: main.comm } : OPEN_TOOLS
 }

@@ -57,7 +57,7 @@ export class Grid {
     const count = () => this.foundPlaces?.length ?? data.length
     const at = (line: number) => {
       const y = this.foundPlaces?.[line] ?? line
-      return { row: data[y]!, y, refused: refused(data[y]!) }
+      return { row: data[y]!, y, refusedColumn: refused(data[y]!) }
     }
     this.widths = new Widths(host, columns)
     this.titles = new Titles(holder, this.widths, {

@@ -13,10 +13,10 @@ const GROUP = 4
 /** So many groups are drawn above and below those in sight. */
 const SPARE = 2
 
-/** The rows to show, from the top, each with its place in the data. */
+/** While the user searches, `place` counts only the rows that are found, and `y` all rows of the sheet. */
 interface Content {
   count: () => number
-  at: (place: number) => { row: Cells; y: number; refused?: number }
+  at: (place: number) => { row: Cells; y: number; refusedColumn?: number }
 }
 
 /** The row number and first column, which stay in sight, and the other columns, which scroll sideways. */
@@ -42,7 +42,7 @@ export class Lines {
   private readonly name = `sheet-${++sheets}`
   private readonly body: HTMLElement
   /** One element holds the first halves of all rows: one for each row would slow a phone down. */
-  private readonly halves: Halves
+  private readonly allHalves: Halves
   private readonly emptyNote: HTMLElement
   private titles: Shown[] = []
   private readonly drawn = new Map<number, Group>()
@@ -56,9 +56,9 @@ export class Lines {
     private readonly placeholder: () => string,
   ) {
     this.body = this.box('rowgroup', 'sheet-rows')
-    this.halves = [this.box('presentation', 'sheet-held'), this.box('presentation', 'sheet-others')]
+    this.allHalves = [this.box('presentation', 'sheet-held'), this.box('presentation', 'sheet-others')]
     this.emptyNote = this.box('note', 'sheet-nothing')
-    this.body.append(...this.halves)
+    this.body.append(...this.allHalves)
     holder.append(this.body, this.emptyNote)
   }
 
@@ -72,7 +72,7 @@ export class Lines {
     this.holder.style.setProperty('--held', `${numbers}px ${widths[0] ?? ''}`)
     this.holder.style.setProperty('--others', widths.slice(1).join(' '))
     this.titles = [...shown]
-    if (before !== this.titles.length) this.keepGroups(() => false)
+    if (before !== this.titles.length) this.removeGroups(() => true)
   }
 
   /** Draws these rows anew, or all, with the next frame of the browser: thousands may change at once. */
@@ -103,14 +103,14 @@ export class Lines {
     const inSight = Math.ceil((clientHeight - HEAD) / height)
     const first = Math.max(0, Math.floor(scrollTop / height) - SPARE)
     const last = Math.min(Math.ceil(this.height / height), first + inSight + 2 * SPARE + 1) - 1
-    this.keepGroups((at) => at >= first && at <= last)
+    this.removeGroups((at) => at < first || at > last)
     let below: Group | undefined
     for (let at = last; at >= first; at--) below = this.drawn.get(at) ?? this.addGroup(at, below)
   }
 
-  private keepGroups(isKept: (at: number) => boolean) {
+  private removeGroups(isGone: (at: number) => boolean) {
     for (const [at, { halves }] of this.drawn) {
-      if (isKept(at)) continue
+      if (!isGone(at)) continue
       for (const half of halves) half.remove()
       this.drawn.delete(at)
     }
@@ -122,7 +122,7 @@ export class Lines {
       const half = this.box('presentation', 'sheet-group')
       half.style.top = `${at * GROUP * ROW}px`
       half.append(...lines.map(({ halves }) => halves[side]))
-      this.halves[side].insertBefore(half, below?.halves[side] ?? null)
+      this.allHalves[side].insertBefore(half, below?.halves[side] ?? null)
       return half
     }
     const group: Group = { halves: [halfOf(0), halfOf(1)], lines }
@@ -159,19 +159,19 @@ export class Lines {
     for (const half of halves) half.hidden = !isThere
     line.row = undefined
     if (!isThere) return
-    const { row, y, refused } = this.shown.at(place)
+    const { row, y, refusedColumn } = this.shown.at(place)
     line.row = row
     for (const half of halves) half.dataset.y = String(y)
     halves[0].ariaRowIndex = String(y + 1)
     number.textContent = String(y + 1)
-    number.classList.toggle('is-refused', refused !== undefined)
+    number.classList.toggle('is-refused', refusedColumn !== undefined)
     this.titles.forEach(({ x, column, width }, k) => {
       const cell = cells[k]!
       const text = textOf(row[x], column)
       if (cell.textContent !== text) cell.textContent = text
       // only long texts get the style that cuts them off: on every cell it makes a phone scroll in jerks
       cell.classList.toggle('is-long', widthOfText(text) > width)
-      cell.classList.toggle('is-refused', refused === x)
+      cell.classList.toggle('is-refused', refusedColumn === x)
     })
   }
 

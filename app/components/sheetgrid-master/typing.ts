@@ -17,8 +17,8 @@ import { goTo, showIfSelected, showValue } from './selection.ts'
 import { blankRow, delaySaving, writeCells, writeReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** Called with every key. The value is checked when the user has finished. */
-export function type(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
+/** Called with every key. A date or a choice, typed `inWords`, is read when the user has finished. */
+export function typeInCell(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
   // the row may have been deleted meanwhile
   if (column.readOnly || sheet.grid!.yOf(row) < 0) return
@@ -88,7 +88,7 @@ function changeCell(sheet: Sheet, row: Cells, x: number, value: unknown, selectI
   showRefusal(sheet, row, setCell(sheet, row, x, value, step, selectId))
 }
 
-export function choose(sheet: Sheet, cell: Place, { value, id, adds }: Item) {
+export function chooseItem(sheet: Sheet, cell: Place, { value, id, adds }: Item) {
   // the words that the user has typed were only a search
   discardTyping(sheet)
   if (adds === undefined) changeCell(sheet, cell.row, cell.x, value, id)
@@ -101,21 +101,21 @@ export function choose(sheet: Sheet, cell: Place, { value, id, adds }: Item) {
 async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
   const column = sheet.grid!.options.columns[x]!
   if (!column.goToURL) return toast('没有找到添加页面')
-  const take = (answer: unknown) => {
+  const fillIn = (answer: unknown) => {
     const [, , saved, named] = Array.isArray(answer) ? answer : []
     const value = saved ? saved[named] : answer
     if (typeof value === 'string' || typeof value === 'number') changeCell(sheet, row, x, value, saved?._id ?? '')
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   // the form of an article stays open after a save, and tells by this event what was saved
-  const onMessage = (event: string, payload: unknown) => event === 'someEvent' && take(payload)
+  const onMessage = (event: string, payload: unknown) => event === 'someEvent' && fillIn(payload)
   const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, onMessage))
-  // if the user has not saved there, the answer is only a record
-  if (Array.isArray(answer)) take(answer)
+  // a user who comes back without a save brings only the record of the form
+  if (Array.isArray(answer)) fillIn(answer)
 }
 
 /** The user has picked a record on another page: its fields and its id go into the row. */
-export async function pick(sheet: Sheet, { row, x }: Place, fields: Doc) {
+export async function fillFromPicked(sheet: Sheet, { row, x }: Place, fields: Doc) {
   const column = sheet.grid!.options.columns[x]!
   const old = row[x]
   const step = new Step()
