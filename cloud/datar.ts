@@ -1,4 +1,4 @@
-/** Checks the shape and size of a request to the data function (`functions/ZSGC.ts`), which relies on both. */
+/** A datar is a request to the data function (`functions/ZSGC.ts`), which relies on the shape and size checked here. */
 import type { Datar, Lookup } from '#model/request.ts'
 import { Refusal } from './store/index.ts'
 
@@ -17,7 +17,7 @@ const shapes: Record<string, (value: unknown) => boolean> = {
   sortText: isText,
 }
 
-/** The app knows some tables by a name with a blank at its end. */
+/** Some pages write the name of a table with a blank at its end. */
 const trimmed = (join: Lookup): Lookup => (typeof join.from === 'string' ? { ...join, from: join.from.trim() } : join)
 
 export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
@@ -35,7 +35,7 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   }
 }
 
-/** For changes and deletions: the number of records found would tell a user about a table that he may not read. */
+/** Changes and deletions check no rights on other tables: the number of changed records would tell about these. */
 export function refuseConditionsOnOtherTables({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }
@@ -45,12 +45,13 @@ function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
   // before it searches, the database plans each condition, which takes long for thousands
-  if (countConditions(matchObj) > MOST_PATHS || countPaths(rest) > MOST_PATHS) throw new Refusal('查询条件过多', 400)
+  if (countConditions(matchObj) > MOST_CONDITIONS || countExpressions(rest) > MOST_CONDITIONS)
+    throw new Refusal('查询条件过多', 400)
 }
 
-const MOST_PATHS = 600
+const MOST_CONDITIONS = 600
 
-const countPaths = (rest: object) => JSON.stringify(rest).split('"$').length
+const countExpressions = (rest: object) => JSON.stringify(rest).split('"$').length
 
 const countConditions = (value: unknown): number =>
   typeof value === 'object' && value !== null

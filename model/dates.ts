@@ -1,4 +1,4 @@
-/** Times as text and texts as times, always as a clock in China shows them. */
+/** Times as text and texts as times, as a clock in China shows them. Only 2025-06-05 without a time is read as UTC. */
 import { failed, passed, type CheckResult } from './check/result.ts'
 import { chinaParts, chinaTime, now } from './clock.ts'
 
@@ -46,7 +46,7 @@ export function timeOf(value: unknown): number {
   const text = String(value).trim()
   if (/^\d{11,}$/.test(text)) return Number(text)
   if (WITH_ZONE.test(text)) return Date.parse(text)
-  // a day without a time is read as UTC, as browsers do; but they would take 30 February for 2 March
+  // as browsers do, except that they would take 30 February for 2 March
   if (ISO_DAY.test(text)) return isDay(...(text.split('-').map(Number) as [number])) ? Date.parse(text) : NaN
   const [, year, month, day, hour, minute, second] = (WRITTEN.exec(text) ?? []).map((part) => Number(part ?? 0))
   if (!year || !isDay(year, month!, day!) || hour! > 24 || minute! > 59 || second! > 59) return NaN
@@ -61,11 +61,11 @@ export function timeOfDay(text: unknown): [hour: number, minute: number] | undef
   return hour ? [Number(hour), Number(minute)] : undefined
 }
 
-const DAY = /^(\d{1,4})([-/])(\d{1,2})\2(\d{1,2})$/
+const WRITTEN_DAY = /^(\d{1,4})([-/])(\d{1,2})\2(\d{1,2})$/
 
 /** Year, month and day of a text like 2003-12-05 or 2003/12/5, whether or not the calendar has the day. */
 export function dayParts(text: unknown): [year: number, month: number, day: number] | undefined {
-  const [, year, , month, day] = DAY.exec(String(text)) ?? []
+  const [, year, , month, day] = WRITTEN_DAY.exec(String(text)) ?? []
   return year ? [Number(year), Number(month), Number(day)] : undefined
 }
 

@@ -53,10 +53,10 @@ test('a founder’s departments survive a restart of the server, and other users
   const find = async (account: typeof founder, matchObj: Doc) =>
     (await signInTo(office.server.address, account)).find('T_structure', matchObj)
   const [kept] = await find(founder, { structureName: '细木组' })
+  // the number keeps the initials of the first name, 木工组
   expect(kept).toMatchObject({ structureNumber: 'MGZ0', register_date: expect.any(Number) })
   const { _id, gid } = kept!
 
-  // another user sends requests by hand
   expect(await find(stranger, { gid })).toEqual([])
   const { ask } = await signInTo(office.server.address, stranger)
   const writes = [

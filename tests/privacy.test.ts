@@ -10,6 +10,7 @@ beforeAll(async () => {
   const { change, first, store } = office.boss
   const { _id, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
   own = _id
+  // the clerk still sees the lists that his position does not name, without their closed fields
   await change('T_position', position_fid, { permission: rights({ 'look add': '请假' }) })
   await change('T_staff', own, papers)
   const person = {
@@ -35,12 +36,12 @@ test('a worker who may only ask for leave sees the contact data of a colleague, 
     field(id)
       .locator('input, textarea')
       .evaluateAll((fields) => fields.map((one) => (one as HTMLInputElement).value))
-  const closed = ['现在地址', '身份证明', '学历技能', '工作简历', '结算账号', '备注']
+  const closedFields = ['现在地址', '身份证明', '学历技能', '工作简历', '结算账号', '备注']
   await page.goto('/')
   await open(`${GROUP}/personnel/staff/List?id=${gid}&back=1`)
   await card('韩梅').tap()
   await expect.poll(() => typed('telphone')).toEqual(['13000000002'])
-  for (const title of closed) expect(await titles()).not.toContain(title)
+  for (const title of closedFields) expect(await titles()).not.toContain(title)
   expect(await shown().getByText('上传证件照片').count()).toBe(0)
 
   await open(`${GROUP}/personnel/staff/Edit?_id=${own}&back=1`)

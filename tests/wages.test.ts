@@ -18,6 +18,7 @@ const at = (day: number, hour: number, minute = 0) =>
 
 /** Milliseconds before the end of a month in which the tests wait: they settle the last month, which would change. */
 const SAFE = 300_000
+const HAS_LEFT = '3'
 
 beforeAll(async () => {
   const { year, month } = chinaParts(now())
@@ -40,9 +41,10 @@ beforeAll(async () => {
   const worker = await store('T_position', job)
   const people: Doc[] = [
     { name: '沈秋分', jobNum: '0021', position: '糊盒工', position_fid: worker, up_time: at(-90, 9), state: '1' },
-    { name: '罗惊蛰', jobNum: '0022', position: '糊盒工', position_fid: worker, up_time: at(-90, 9), state: '3' },
+    { name: '罗惊蛰', jobNum: '0022', position: '糊盒工', position_fid: worker, up_time: at(-90, 9), state: HAS_LEFT },
   ]
-  const [_id] = [await store('T_staff', people[0]!), await store('T_staff', people[1]!)]
+  const _id = await store('T_staff', people[0]!)
+  await store('T_staff', people[1]!)
   for (const day of [2, 3, 4]) {
     await store('T_attData', { jobNum: 21, name: '沈秋分', attTime: at(day, 7, 52) })
     await store('T_attData', { jobNum: 21, name: '沈秋分', attTime: at(day, 12, 3) })
@@ -89,6 +91,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   expect(await line('罗惊蛰').count()).toBe(0)
   await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
+  // the 3 days of the attendance sheet stand for the whole month; other numbers are paid at 100 a day
   for (const [days, pay] of [
     ['6', '850.5'],
     ['3', '3250.5'],

@@ -10,10 +10,10 @@ class Picture {
   constructor(public src: string) {}
 }
 
-test('a lost picture comes with the network, but not to a record that has none by then', () => {
+test('a picture that could not load appears once the server is back, unless its record has no picture any more', () => {
   let fail = (_: object) => {}
   vi.stubGlobal('HTMLImageElement', Picture)
-  vi.stubGlobal('addEventListener', (_: string, heard: typeof fail) => (fail = heard))
+  vi.stubGlobal('addEventListener', (_: string, listener: typeof fail) => (fail = listener))
   replaceLostPictures()
   const [kept, emptied] = [new Picture('https://office.example/a.jpg'), new Picture('https://office.example/b.jpg')]
   for (const target of [kept, emptied]) fail({ target })

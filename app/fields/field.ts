@@ -108,8 +108,8 @@ export const SearchControl = defineComponent({
   },
 })
 
-/** For controls that serve forms and searches. */
-export const SharedControl = defineComponent({
+/** Forms lock such a control, searches disable it. */
+export const FormAndSearchControl = defineComponent({
   inheritAttrs: false,
   props: {
     value: { type: null as unknown as PropType<any>, default: '' },

@@ -1,7 +1,7 @@
 import { askPhone, onPhone, system } from './bridge.ts'
 import { newKey } from './new-key.ts'
 
-/** `statusBarHeight` is 0 in a browser: by that the app knows that it runs in one. */
+/** A `statusBarHeight` of 0 tells the app that it runs in a browser. No request sends the `deviceId`. */
 export interface SystemInfo {
   model: string
   platform: string
@@ -45,16 +45,16 @@ export const networkType = (): string =>
   network || (navigator.onLine ? ((navigator as any).connection?.effectiveType ?? 'unknown') : 'none')
 
 export function onFrontAndBack(onFront: () => void, onBack: () => void) {
-  const moved = (isInFront: boolean) => (isInFront ? onFront() : onBack())
-  if (system) onPhone('App', 'appStateChange', ({ isActive }) => moved(isActive))
-  else document.addEventListener('visibilitychange', () => moved(document.visibilityState === 'visible'))
+  const tell = (isInFront: boolean) => (isInFront ? onFront() : onBack())
+  if (system) onPhone('App', 'appStateChange', ({ isActive }) => tell(isActive))
+  else document.addEventListener('visibilitychange', () => tell(document.visibilityState === 'visible'))
   onFront()
 }
 
 /** False behind another app, and in a tab of the browser that the user is not looking at. */
 export const isInSight = () => document.visibilityState === 'visible'
 
-/** Keeps the app running while the phone's screen is off. */
+/** Only Android has it: the app goes on running, and receives messages, while the phone's screen is off. */
 export const stayAwake = () => askPhone('Phone', 'stayAwake')
 
 export const hideSplash = () => void (system && askPhone('SplashScreen', 'hide'))

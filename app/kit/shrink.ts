@@ -26,7 +26,7 @@ async function shrinkOne(file: File): Promise<File> {
   const canvas = drawn(picture, picture.width * scale, picture.height * scale)
   const type = isKept ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
   picture.close()
-  const smaller = await pictureOf(canvas, type, file.name)
+  const smaller = await fileOf(canvas, type, file.name)
   return isKept && smaller.size >= file.size ? withFittingName(file, file.name) : smaller
 }
 
@@ -52,7 +52,7 @@ const isSeeThrough = (picture: ImageBitmap) =>
     .getImageData(0, 0, SAMPLE_SIDE, SAMPLE_SIDE)
     .data.some((value, at) => at % 4 === 3 && value < 255)
 
-export const pictureOf = (canvas: HTMLCanvasElement, type: string, name: string) =>
+export const fileOf = (canvas: HTMLCanvasElement, type: string, name: string) =>
   new Promise<File>((resolve, reject) =>
     canvas.toBlob(
       (blob) => (blob ? resolve(withFittingName(blob, name)) : reject(new Error('the picture could not be written'))),

@@ -5,7 +5,7 @@ export type Run = string | { text: string; bold?: boolean; href?: string }
 /** An empty text is a blank line. */
 export type Paragraph = string | Run[] | { runs: Run[]; align?: 'right'; indent?: string }
 
-/** Texts name the firm that runs the app, with its address. */
+/** Each legal text names the firm that runs the app, with its address. */
 export type LegalText = (operator: Operator) => Paragraph[]
 
 export const bold = (text: string): Run => ({ text, bold: true })

@@ -17,7 +17,7 @@ const TOOLS = {
 
 type ToolName = keyof typeof TOOLS
 
-/** The tools of the top bar. The drawer shows only those that are `offered`. */
+/** The drawer of the top bar shows the `offered` tools. The page can switch the others on later. */
 export const tools = (...offered: ToolName[]) =>
   Object.fromEntries(
     Object.entries(TOOLS).map(([name, one]) => [name, { ...one, check: offered.includes(name as ToolName) }]),

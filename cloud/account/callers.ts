@@ -20,7 +20,7 @@ export class Callers {
     private settings: Settings,
   ) {}
 
-  /** Forgets users whose rights other server processes have changed. Resolves a function that ends this. */
+  /** Forgets users whose rights other server processes change, and all users when such news may be lost. */
   listen = () =>
     this.db.listen(
       RIGHTS_CHANGED,

@@ -8,7 +8,7 @@ import { OPEN_ACCOUNTS } from './record.ts'
 import { ACCOUNTS } from './session.ts'
 
 export const FRIENDS = 'T_friend'
-/** A friend's `state` in a list: 1, the list's owner follows him; 2, he follows the owner; 3, both. */
+/** In a list of friends `state` says who follows the other: 1, the owner of the list; 2, the friend; 3, both. */
 const FOLLOWS = { state: { $in: [1, 3] } }
 const MOST_FRIENDS = 1000
 
@@ -21,11 +21,11 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
 /** A friend's number may be stored in part. If the friend follows the user by now, the user reads the whole number. */
 export async function completeNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
   const friends = tbname === FRIENDS && !isTrial ? records : []
-  const noted = friends.filter(({ telphone, nickname_fid }) => isMaskedNumber(telphone) && isId(nickname_fid))
-  if (!noted.length) return
-  const followers = await followersOf(db, uid, { uid: { $in: noted.map(({ nickname_fid }) => nickname_fid) } })
-  const among = { _id: { $in: followers }, ...OPEN_ACCOUNTS }
-  const accounts = await find(db, ACCOUNTS, among, { fields: ['_id', 'telphone'] })
+  const masked = friends.filter(({ telphone, nickname_fid }) => isMaskedNumber(telphone) && isId(nickname_fid))
+  if (!masked.length) return
+  const followers = await followersOf(db, uid, { uid: { $in: masked.map(({ nickname_fid }) => nickname_fid) } })
+  const theirs = { _id: { $in: followers }, ...OPEN_ACCOUNTS }
+  const accounts = await find(db, ACCOUNTS, theirs, { fields: ['_id', 'telphone'] })
   const numbers = new Map(accounts.map(({ _id, telphone }) => [_id, telphone]))
-  for (const friend of noted) friend.telphone = numbers.get(friend.nickname_fid) ?? friend.telphone
+  for (const friend of masked) friend.telphone = numbers.get(friend.nickname_fid) ?? friend.telphone
 }

@@ -10,7 +10,7 @@ interface Outcome {
   voucher: Doc
   lines: Line[]
   linesAfter: (Doc | undefined)[]
-  /** The goods, debts or jobs that the lines name, by their ids. */
+  /** The goods, debts or pieces that the lines name, by their ids. */
   items: Map<string, Doc>
   messages?: string[]
 }

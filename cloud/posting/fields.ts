@@ -12,7 +12,7 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** Only saves of vouchers write these: `oldQuantity` has moved a stock, `oldAccount` a balance. */
+/** Only saves of vouchers write these. `oldQuantity` is what a line has moved a stock by, `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** Not stored as sent: the server sets these fields, or they only tell it what the user has seen on his form. */

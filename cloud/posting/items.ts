@@ -1,4 +1,4 @@
-/** Items are what a voucher's lines name: goods, debts to settle, or jobs to pay. */
+/** Items are what lines with quantities name: goods, debts to settle, or delivered pieces to pay. */
 import { hasQuantities, isNamed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
@@ -12,7 +12,7 @@ export async function lockItems(
   { itemTable, lineColumns }: Voucher,
   clerk: Clerk,
   lines: Line[],
-  dropped: Doc[],
+  removedLines: Doc[],
 ): Promise<Map<string, Doc>> {
   if (!itemTable || !hasQuantities(lineColumns)) return new Map()
   const typed = lines.filter(({ sent, itemId }) => !itemId && isNamed(sent.productId))
@@ -22,7 +22,7 @@ export async function lockItems(
     })
     typed.forEach((line, at) => (line.itemId = ids[at]!))
   }
-  const before = [...lines.map(({ stored }) => stored), ...dropped].map((line) => line?.productId)
+  const before = [...lines.map(({ stored }) => stored), ...removedLines].map((line) => line?.productId)
   const ids = [...lines.map(({ itemId }) => itemId), ...before].filter((id) => typeof id === 'string' && id !== '')
   const records = ids.length ? await lockRows(tx, itemTable, { _id: { $in: [...new Set(ids)] }, gid: clerk.gid }) : []
   return new Map(records.map((record) => [record._id, record]))

@@ -11,7 +11,7 @@ import type { Voucher } from './vouchers.ts'
 export interface Line {
   sent: Doc
   stored?: Doc
-  /** The id of the goods, debt or job on the line; empty where the user has only typed a text. */
+  /** The id of the goods, the debt or the delivered pieces on the line; empty where the user has only typed a text. */
   itemId: string
 }
 

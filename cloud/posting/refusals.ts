@@ -36,7 +36,7 @@ export function refuseTwins(lines: Line[]) {
   if (at >= 0) refuse(at, '重复', 422)
 }
 
-/** While the form was open, colleagues may have settled or changed the debts and jobs on its lines. */
+/** While the form was open, colleagues may have settled or changed the debts on its lines, or paid the pieces. */
 export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items: Map<string, Doc>) {
   const { due = 'dueAmount' } = voucher
   const twin = placeOfTwin(lines.map(({ itemId: id }) => id))

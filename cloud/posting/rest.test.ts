@@ -18,7 +18,7 @@ beforeAll(async () => {
   await insert(world.db, 'T_staff', [{ _id: 'worker', name: '沈秋分', gid }])
 })
 
-/** `used` and `rest` of a record, if the list of open debts and jobs still shows it. */
+/** `used` and `rest` of a record, if the list of open debts or unpaid pieces still shows it. */
 const open = async (tbname: string, _id: string) => {
   const { data = [] } = await boss.ask(tbname, 'ChaXun', { matchObj: { ...OPEN, _id, gid: office.gid } })
   return data.map(({ used = 0, rest }) => [used, rest ?? null])[0]
@@ -136,7 +136,7 @@ describe.each([
   })
 })
 
-test('pieces that no worker was paid for yet stay among the open jobs', async () => {
+test('delivered pieces stay on the list of open work until workers were paid for all of them', async () => {
   const sold = { productId: { _id: 'bag' }, quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
   const delivery = office.new({ ...partner, detail: [sold] })
   const { id: sid } = await office.save('T_outProduct', delivery)

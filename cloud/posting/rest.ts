@@ -1,4 +1,4 @@
-/** What is left of debts and jobs, reckoned from all lines that settle or pay them. */
+/** What is left of debts, and of delivered pieces to pay, reckoned from all lines that settle or pay them. */
 import { sum } from '#model/amount.ts'
 import { restAfter } from '#model/open-records.ts'
 import { isUsed } from '#model/posting.ts'
@@ -19,7 +19,7 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   return on
 }
 
-/** The ids of debts and jobs of which the lines settle another amount than before. */
+/** The ids of debts and pieces of which the lines settle another amount than before. */
 export function settledAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
   const [was, is] = [settledById(voucher, before), settledById(voucher, after)]
   const ids = [...new Set([...was.keys(), ...is.keys()])]
@@ -27,7 +27,7 @@ export function settledAnew(voucher: Voucher, before: Doc[], after: Doc[]): stri
   return ids.filter((id) => sum(...(was.get(id) ?? [])) !== sum(...(is.get(id) ?? [])))
 }
 
-/** What is left of each debt or job, by its id. The caller has locked them and written their lines. */
+/** What is left of each debt or delivery of pieces, by its id. The caller has locked them and written their lines. */
 export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): Promise<Map<string, number>> {
   if (!records.length) return new Map()
   const productId = { $in: records.map(({ _id }) => _id) }
@@ -37,7 +37,7 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
 }
 
-/** Stores what is left of debts and jobs after a change outside of a payment, as of a delivery's pieces. */
+/** Stores what is left of debts and pieces when no payment has changed it, but, for example, a delivery. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.itemTable, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

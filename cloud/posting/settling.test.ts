@@ -15,7 +15,7 @@ const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 const expected = /已改为|未结的只有|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
 
 interface Matter {
-  /** The table with the debts or jobs, and the field with what is due. */
+  /** The table with the debts or pieces, and the field with what is due. */
   items: string
   due: Due
   vouchers: string

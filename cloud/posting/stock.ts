@@ -1,4 +1,4 @@
-/** After a change of a voucher's lines it moves the stock of their goods, and what is left of their debts and jobs. */
+/** After a change of a voucher's lines: the new stock of their goods, and what is left of their debts and pieces. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'

@@ -76,7 +76,7 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
   }
 }
 
-/** The tables with lines that move the stock of this table's goods, or settle its debts and jobs. */
+/** The tables with lines that move the stock of this table's goods, or settle its debts, or pay its pieces. */
 export const lineTablesOn = (tbname: string): string[] => [
   ...new Set(vouchers.filter(({ itemTable, sign }) => sign && itemTable === tbname).map(({ lineTable }) => lineTable)),
 ]

@@ -6,7 +6,7 @@ const scripts = import.meta.glob<string>('./schema/*.sql', { query: '?raw', impo
 /** Any number will do, as long as all builds use the same. */
 const LOCK = 4172025
 
-/** Runs the scripts that the database has not seen yet; of several processes that start together one does so. */
+/** Runs the scripts that the database has not seen yet. Other server processes that start meanwhile wait for it. */
 export async function migrate(driver: Driver) {
   await driver.transaction(async (session) => {
     await session.script(`
@@ -21,8 +21,9 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // the embedded database and a server have different `in_time()`: a dump from one to the other brings the wrong one
-    const own = inTimeBody(driver.concurrency > 1)
+    // books that were moved from the embedded database to a server, or back, bring the `in_time()` of the other
+    const isServer = driver.concurrency > 1
+    const own = inTimeBody(isServer)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [
       'in_time(int)',
     ])) as { prosrc: string }[]

@@ -33,7 +33,7 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
 }
 
 /** Checks a change, which may come without the company's id. `rows` finds the records that the user may change. */
-export async function refuseForeignReferencesIn(
+export async function refuseForeignReferencesInChange(
   { db, me, datar: { tbname, matchObj = {} } }: Write,
   rows: Filter,
   change: Doc,

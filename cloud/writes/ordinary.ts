@@ -34,7 +34,7 @@ import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 import { askApproval } from './approval.ts'
 import { withMergedLists } from './merged-lists.ts'
 import { refuseOverwriting } from './overwriting.ts'
-import { refuseForeignReferences, refuseForeignReferencesIn } from './foreign-references.ts'
+import { refuseForeignReferences, refuseForeignReferencesInChange } from './foreign-references.ts'
 import { PENDING, withoutVerdict } from './verdict.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
@@ -97,7 +97,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     }
     await refuseOverwriting(write, rows)
     const merged = await withMergedLists(write, rows, content)
-    await refuseForeignReferencesIn(write, rows, merged)
+    await refuseForeignReferencesInChange(write, rows, merged)
     const renamed = await changesOfUnique(db, tbname, { $and: [matchObj, rows] }, content)
     const updated = await update(db, tbname, matchObj, merged, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseUnwritable(write, rows)

@@ -29,10 +29,10 @@ const grounds = {
   tile: (size, color) => `<rect width="${size}" height="${size}" rx="${size * 0.27}" fill="${color}"/>`,
 }
 
-export function drawIcon(name, { size, color, ground, shape, fill = 1, stroke }) {
+export function drawIcon(name, { size, color, ground, shape, part = 1, stroke }) {
   const behind = ground ? grounds[shape](size, ground) : ''
   const middle = size / 2
-  const glyph = name ? icon(name, { x: middle, y: middle, size: size * fill, color, stroke }) : ''
+  const glyph = name ? icon(name, { x: middle, y: middle, size: size * part, color, stroke }) : ''
   return svg(size, size, behind + glyph)
 }
 

@@ -1,14 +1,15 @@
-/** By file name, the Tabler icon for each icon of the app (`!`: the filled one). Stored records hold the file names. */
+/** The build draws the app's icons as SVG from Tabler's (`!`: the filled ones), by the file names in stored records. */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'
 const ink = '#333333'
 
 const plain = { size: 72, color: ink }
-const badge = (ground) => ({ size: 72, color: '#ffffff', ground, shape: 'disc', fill: 0.64, stroke: 2.4 })
-const tile = (ground) => ({ size: 144, color: '#ffffff', ground, shape: 'tile', fill: 0.62, stroke: 1.7 })
+const badge = (ground) => ({ size: 72, color: '#ffffff', ground, shape: 'disc', part: 0.64, stroke: 2.4 })
+const tile = (ground) => ({ size: 144, color: '#ffffff', ground, shape: 'tile', part: 0.62, stroke: 1.7 })
 
 export const icons = [
+  // the tabs at the bottom, then the selected tab
   {
     look: { size: 84, color: '#666666' },
     files: {
@@ -87,13 +88,13 @@ export const icons = [
   { look: badge(green), files: { 'complete.png': 'checks' } },
   { look: badge('#8a8a8a'), files: { 'used.png': 'lock' } },
 
-  // women, men, others, organisations, unknown
+  // sex0 to sex4: women, men, others, organisations, unknown
   { look: badge('#ff7e96'), files: { 'sex0.png': 'gender-female' } },
   { look: badge(blue), files: { 'sex1.png': 'gender-male' } },
   { look: badge('#5a5a5a'), files: { 'sex2.png': 'user', 'sex4.png': 'question-mark' } },
   { look: badge('#ffaa00'), files: { 'sex3.png': 'briefcase!' } },
 
-  // strangers, followed, following, both, blocked
+  // follow0 to follow5: strangers, followed, following, both, blocked, unknown
   { look: badge('#a6abb3'), files: { 'follow0.png': 'user', 'follow5.png': 'question-mark' } },
   { look: badge(green), files: { 'follow1.png': 'user-heart' } },
   { look: badge('#ffaa00'), files: { 'follow2.png': 'user-up' } },
@@ -177,7 +178,7 @@ export const icons = [
   },
 ]
 
-/** By colour, the types of attachments that have an icon with their letters. */
+/** `scripts/pictures.js` draws a PNG file for each of these types of attachments: its letters on this colour. */
 export const fileTypes = {
   '#d9453a': ['PDF'],
   '#3473c9': ['DOC', 'DOCX', 'RTF'],

@@ -9,7 +9,6 @@ export function getNetwork() {
   if (da.networkType === 'none') toast('连接失败，请检查网络！')
 }
 
-/** Lets an Android phone run the app, and receive messages, while its screen is off. */
 export function setWakeLock() {
   if (da.sysInfo.platform === 'android') stayAwake().catch(console.error)
 }

@@ -3,7 +3,7 @@ import { encode } from 'uqr'
 import { picture } from '#app/common/picture.ts'
 import { loadPicture, newCanvas } from '#app/kit/canvas.ts'
 import type { Pen } from '#app/kit/canvas.ts'
-import { pictureOf } from '#app/kit/shrink.ts'
+import { fileOf } from '#app/kit/shrink.ts'
 
 export type Placard = Record<string, string>
 
@@ -28,7 +28,7 @@ export async function drawPoster(placard: Placard): Promise<File> {
   drawWords(pen, placard, size)
   const [x, y] = [width * 0.05, height - unit * 0.3].map(Math.round) as [number, number]
   drawCode(pen, placard.codeUrl!, { x, y, size: unit * 0.25 })
-  return pictureOf(canvas, 'image/jpeg', 'poster.jpg')
+  return fileOf(canvas, 'image/jpeg', 'poster.jpg')
 }
 
 interface Size {

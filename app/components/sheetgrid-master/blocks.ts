@@ -8,7 +8,7 @@ import type { Block, GridOptions, Spot } from './grid.ts'
 
 type Table = Pick<GridOptions, 'columns' | 'data'>
 
-/** A touch on a row number selects the row, on a title the column, on the corner between them all cells. */
+/** A touch on a row number (x is -1) selects the row, on a title (y is -1) the column, on the corner all cells. */
 export function blockOf(from: Spot, to: Spot, { columns, data }: Table): Block {
   const span = (one: number, other: number, end: number) =>
     one < 0 ? [0, end - 1] : [Math.min(one, Math.max(other, 0)), Math.max(one, other)]
@@ -23,10 +23,9 @@ export const isRow = (block: Block, options: Table) => isWide(block, options) &&
 export const isEverything = (block: Block, options: Table) =>
   isWide(block, options) && block.y1 === 0 && block.y2 === options.data.length - 1
 
-const addressOfCell = (x: number, y: number) =>
-  `${checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)}${y + 1}`
+const columnLetters = (x: number) => checkLibrary.Convert26.run({ str: x + 1 }, undefined as never)
+const addressOfCell = (x: number, y: number) => `${columnLetters(x)}${y + 1}`
 
-/** For example "B3" or "A1:C4". */
 export const addressOf = (block: Block) =>
   isCell(block)
     ? addressOfCell(block.x1, block.y1)
@@ -49,17 +48,17 @@ const quoted = (separator: string) => (text: string) =>
 
 export function fromTable(text: string): string[][] {
   const rows: string[][] = [['']]
-  for (const [piece, inner] of text
+  for (const [piece, inQuotes] of text
     .replace(/\r?\n$/, '')
     .matchAll(/"((?:[^"]|"")*)"(?=[\t\r\n]|$)|\t|\r?\n|\r?[^\t\r\n]+|\r/g)) {
     if (/^\r?\n$/.test(piece)) rows.push([''])
     else if (piece === '\t') rows.at(-1)!.push('')
-    else rows.at(-1)![rows.at(-1)!.length - 1] += inner === undefined ? piece : inner.replaceAll('""', '"')
+    else rows.at(-1)![rows.at(-1)!.length - 1] += inQuotes === undefined ? piece : inQuotes.replaceAll('""', '"')
   }
   return rows
 }
 
-/** An imported row has a text for each column title. */
+/** Turns the texts of an uploaded file, by column title, into the values that these columns store. */
 export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
   rows.map((row) =>
     Object.fromEntries(
@@ -67,4 +66,4 @@ export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
     ),
   )
 
-export const isFilled = (row: Cells) => row[0] !== '' && row[0] !== undefined
+export const hasFirstCell = (row: Cells) => row[0] !== '' && row[0] !== undefined

@@ -9,7 +9,7 @@ import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { numberIn } from '#app/common/text/texts.ts'
 import { textOf } from '#app/fields/readings.ts'
-import { isFilled, textsOf } from './blocks.ts'
+import { hasFirstCell, textsOf } from './blocks.ts'
 import type { GridOptions } from './grid.ts'
 import type { Sheet } from './sheet.ts'
 import { fetchMissing } from './unloaded.ts'
@@ -19,7 +19,7 @@ const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
 const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
 
 /** A stored record may lack its first field. */
-const rowsInUse = (data: Cells[]) => data.filter((row) => isFilled(row) || stored.has(row))
+const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || stored.has(row))
 
 /** The titles, the rows in use, and as `rest` the records that the sheet had not loaded. */
 export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): string[][] {

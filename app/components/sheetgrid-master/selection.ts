@@ -5,7 +5,7 @@ import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
-import { addressOf, blockOf, isCell, isEverything, isFilled, isRow } from './blocks.ts'
+import { addressOf, blockOf, isCell, isEverything, hasFirstCell, isRow } from './blocks.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { isBlank } from './grid.ts'
 import type { Block, Spot } from './grid.ts'
@@ -75,7 +75,7 @@ export function askOnDoubleTap(sheet: Sheet) {
   sheet.$life.later(TWICE, () => (sheet.justSelected = ''))
   if (!isAgain || !block) return
   const row = grid!.options.data[block.y1]!
-  if (isRow(block, grid!.options) && isFilled(row)) void askToRemove(sheet, [row]).then(() => showValue(sheet))
+  if (isRow(block, grid!.options) && hasFirstCell(row)) void askToRemove(sheet, [row]).then(() => showValue(sheet))
   else if (isEverything(block, grid!.options)) void clearSheet(sheet)
 }
 

@@ -22,7 +22,7 @@ const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 /** Resolves the id of the record, false when the user is not signed in, an empty text when the record is gone. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = stored.get(row)!.record
-  const markStored = markStoredLater(sheet, row)
+  const markStored = keepAsSent(sheet, row)
   const answer = await sendChanges(sheet, row, _id)
   if (!answer) return answer
   markStored(answer)
@@ -43,7 +43,8 @@ async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const seen = [...amounts, ...lists].map((x) => [columns[x]!.id, before[x]])
   const sent = { ...content, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) }
   return sendFields(sheet, _id, sent).catch((error) => {
-    for (const [at, x] of amounts.entries()) if (error.agree) before[x] = Number(error.agree[at])
+    const amountsNow: string[] | undefined = error.agree
+    if (amountsNow) for (const [at, x] of amounts.entries()) before[x] = Number(amountsNow[at])
     throw error
   })
 }
@@ -55,7 +56,7 @@ async function sendFields(sheet: Sheet, _id: string, content: Doc): Promise<Doc 
 
 /** Stores all these new rows or none. Resolves false when the user is not signed in. */
 export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
-  const markStored = rows.map((row) => markStoredLater(sheet, row))
+  const markStored = rows.map((row) => keepAsSent(sheet, row))
   const records = rows.map((row) => {
     const { _id: _none, ...content } = recordOf(sheet, row)
     const { key, sent } = sentBefore.get(row) ?? { key: newKey(), sent: [] }
@@ -72,8 +73,8 @@ export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   return true
 }
 
-/** Call the returned function with the answer of the server: what the user has typed since is still to be saved. */
-function markStoredLater(sheet: Sheet, row: Cells) {
+/** The returned function marks the row as stored, as it is now. What the user types meanwhile is still to be saved. */
+function keepAsSent(sheet: Sheet, row: Cells) {
   const cells = [...row]
   const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
   return (answer: Doc) => {
@@ -117,7 +118,7 @@ export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
   try {
     await radioDefault(sheet.fa, recordOf(sheet, row))
   } catch (error) {
-    // the mark is still to be saved
+    // the row counts as changed, so that the next save unmarks the others
     for (const { x } of marks) stored.get(row)!.cells[x] = ''
     throw error
   }

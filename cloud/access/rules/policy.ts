@@ -35,7 +35,7 @@ export interface Policy {
   remove: Rule
   /** What a visitor reads who is not signed in. */
   visitors: Rule
-  /** What the caller reads beside `read`, since it is about himself. */
+  /** Records that concern the caller himself: he reads them whole, also the fields that are closed to colleagues. */
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>

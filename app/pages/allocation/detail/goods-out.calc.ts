@@ -1,4 +1,4 @@
-/** Lines of goods for trying out the column designer. Prices and formulas are those of delivery lines. */
+/** Lines of goods, priced as for a delivery, on the pages of this folder. No other page opens these yet. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { emptyRecord } from '#app/words/heads.ts'
