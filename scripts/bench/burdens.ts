@@ -1,13 +1,15 @@
-/** How long other users wait while one user gives the server as much work as he can. */
+/** How long other users wait while one user changes huge records, or opens crowds of connections and leaves them open. */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { DAY } from '#model/clock.ts'
 import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
-import { onBothDatabases } from '../both-databases.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
 import { lastMonth } from '../demo/time.ts'
-import { longestWaitOf } from '../longest-wait.ts'
+import { longestWaitOf } from '../bench-shared/longest-wait.ts'
+import { send } from '../bench-shared/send.js'
+import { ms, timeOf } from '../bench-shared/times.ts'
 
 const FRIENDS = 500
 const LONG = 1_900_000
@@ -24,33 +26,27 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   const body = { tbname: 'T_outProduct', M_action: 'ChaXun', matchObj: { gid }, pageSize: 10 }
   const others = { port, token: other, body }
 
-  async function ask(path: string, body: object, by = token): Promise<string> {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${by}` }
-    const before = performance.now()
-    const reply = await fetch(`http://127.0.0.1:${port}/fn/${path}`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(body),
-    })
-    await reply.arrayBuffer()
-    return `${reply.status} after ${(performance.now() - before).toFixed(0)} ms`
+  async function request(name: string, body: object, by = token): Promise<string> {
+    let status = 0
+    const time = await timeOf(async () => (status = await send({ port, token: by }, name, body)))
+    return `${status} after ${ms(time)}`
   }
 
   async function measure(what: string, work: () => Promise<string>) {
     let outcome = ''
     const wait = await longestWaitOf(others, async () => (outcome = await work()))
-    console.log(`${name}${what.padEnd(42)}${outcome}; others wait ${wait.toFixed(0)} ms`)
+    console.log(`${name}${what.padEnd(42)}${outcome}; others wait ${ms(wait)}`)
   }
 
   const friends = { tbname: 'T_friend', matchObj: { remark: { $ne: '' } } }
   await measure('a change of 500 friends of 1.9 MB each', () =>
-    ask('ZSGC', { ...friends, M_action: 'XiuGai', contentObj: { log: [], label: '改' } }),
+    request('ZSGC', { ...friends, M_action: 'XiuGai', contentObj: { log: [], label: '改' } }),
   )
-  await measure('their end', () => ask('ZSGC', { ...friends, M_action: 'ShanChu' }))
-  await measure('a sheet of 900,000 made-up punches', () => ask('getAttData', { gid, salaryDate }))
+  await measure('the deletion of these friends', () => request('ZSGC', { ...friends, M_action: 'ShanChu' }))
+  await measure('a sheet of 900,000 made-up punches', () => request('getAttData', { gid, salaryDate }))
   /** Runs `work` while `count` connections are open that have sent this text and read no answer. */
   async function amid(count: number, text: string, milliseconds: number, work: () => Promise<string>) {
-    const crowd = new Worker('./scripts/crowd.js', { workerData: { port, count, text } })
+    const crowd = new Worker('./scripts/bench-shared/crowd.js', { workerData: { port, count, text } })
     await new Promise((resolve) => setTimeout(resolve, milliseconds))
     const outcome = await work()
     crowd.postMessage('enough')
@@ -61,9 +57,9 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
     `POST ${path} HTTP/1.1\r\nhost: x\r\nauthorization: Bearer ${token}\r\ncontent-type: application/json\r\ncontent-length: ${length}\r\n\r\n`
 
   const goods = Array.from({ length: 1000 }, (_, at) => ({ gid, name: `商品 ${at}`, remark: '备注'.repeat(50) }))
-  await measure('80 requests of 8 MB that never come', () =>
+  await measure('80 requests of 8 MB that never end', () =>
     amid(80, `${head('/fn/ZSGC', 8 * MB)}{`, 1000, async () => {
-      const outcome = await ask('ZSGC', { tbname: 'T_Product', M_action: 'TianJia', contentObj: goods })
+      const outcome = await request('ZSGC', { tbname: 'T_Product', M_action: 'TianJia', contentObj: goods })
       return `an import: ${outcome}`
     }),
   )
@@ -74,7 +70,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   const all = JSON.stringify({ ...punches, pageSize: 60_000 })
   await measure('100 long answers that nobody reads', () =>
     amid(100, head('/fn/ZSGC', all.length) + all, 10_000, async () => {
-      const outcome = await ask('ZSGC', { ...punches, pageSize: 5000 }, third)
+      const outcome = await request('ZSGC', { ...punches, pageSize: 5000 }, third)
       return `another one: ${outcome}`
     }),
   )

@@ -1,49 +1,21 @@
 /** How many chat messages go through in a second, and how long each takes from its sender to its receiver. */
-import { mkdtempSync, rmSync } from 'node:fs'
-import { Agent, request } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { WebSocket } from 'ws'
 import type { Received } from '#model/chat.ts'
 import { openSession, ticketFor } from '#cloud/account/session.ts'
-import { createServer } from '#cloud/server.ts'
-import { readSettings } from '#cloud/settings.ts'
-import { prepare } from '#cloud/start/index.ts'
-import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
-import { temporaryDatabase } from '#cloud/store/temporary.ts'
-import { fillMessages, fillPeople, partnerOf, personOf } from '../chats.ts'
+import { sql, type Database } from '#cloud/store/index.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { fillMessages, fillPeople, partnerOf, personOf } from '../bench-shared/chats.ts'
+import { ask } from '../bench-shared/send.js'
 
 const SAID = 5000
 
-for (const url of new Set([undefined, process.env.DATABASE_URL])) {
+await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
   // the embedded database serves a single firm
-  const people = url ? 1000 : 100
+  const people = isEmbedded ? 100 : 1000
   const writers = people / 5
   const messages = writers * 10
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const settings = readSettings({ DATA_DIR: folder })
-  const own = url ? await temporaryDatabase(url) : undefined
-  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
-  await prepare(db, settings)
   await fill(db, people, writers)
-  const server = await createServer(db, settings)
-  await server.listen({ port: 0, host: '127.0.0.1' })
-  const { port } = server.server.address() as AddressInfo
-  const agent = new Agent({ keepAlive: true, maxSockets: 256 })
-
-  const call = <Answer>(name: string, token: string, body: object) =>
-    new Promise<Answer>((resolve, reject) => {
-      const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-      const sent = request({ port, path: `/fn/${name}`, method: 'POST', agent, headers }, async (reply) => {
-        const parts: Buffer[] = []
-        for await (const part of reply) parts.push(part)
-        const text = Buffer.concat(parts).toString()
-        if (reply.statusCode === 200) resolve(JSON.parse(text))
-        else reject(new Error(text))
-      })
-      sent.on('error', reject).end(JSON.stringify(body))
-    })
+  const port = await listen()
 
   /** For each person, the times at which messages were sent that he has not received yet. */
   const underWay = Array.from({ length: people + 1 }, (): number[] => [])
@@ -54,23 +26,23 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/socket?ticket=${ticketFor(token)}`, [
       `${personOf(n)}|H5|HTML|`,
     ])
-    let [since, isLooking, isAsked] = [Date.now(), false, false]
-    const look = async () => {
-      isAsked = true
-      if (isLooking) return
-      isLooking = true
-      while (isAsked) {
-        isAsked = false
-        const news = await call<Received>('receiveChat', token, { since })
+    let [since, isReceiving, hasNews] = [Date.now(), false, false]
+    const receive = async () => {
+      hasNews = true
+      if (isReceiving) return
+      isReceiving = true
+      while (hasNews) {
+        hasNews = false
+        const news = await ask<Received>({ port, token }, 'receiveChat', { since })
         since = news.at
-        isAsked ||= news.isMore
+        hasNews ||= news.isMore
         for (const sent of underWay[n]!.splice(0, news.count)) took.push(performance.now() - sent)
       }
-      isLooking = false
+      isReceiving = false
     }
     socket.on(
       'message',
-      (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void look().catch(() => {}),
+      (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void receive().catch(() => {}),
     )
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     return { n, token, socket }
@@ -89,7 +61,7 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
           const content = `${busy} ${left}`
           underWay[partnerOf(n)]!.push(performance.now())
           const item = { hasBeenSentId: `send ${content}`, content, contentType: 1, createTime: Date.now() }
-          await call('sendChat', token, { receiver: personOf(partnerOf(n)), item })
+          await ask({ port, token }, 'sendChat', { receiver: personOf(partnerOf(n)), item })
         }
       }),
     )
@@ -98,17 +70,12 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     took.sort((a, b) => a - b)
     const at = (part: number) => took[Math.floor(took.length * part)]!.toFixed(0).padStart(4)
     console.log(
-      `${(url ? 'server' : 'embedded').padEnd(9)}${String(people).padStart(4)} connected, ${String(busy).padStart(3)} writing: ` +
+      `${name}${String(people).padStart(4)} connected, ${String(busy).padStart(3)} writing: ` +
         `${(took.length / seconds).toFixed(0).padStart(4)} messages a second, there after${at(0.5)} ms, 19 of 20 within${at(0.95)} ms`,
     )
   }
   for (const { socket } of connected) socket.terminate()
-  agent.destroy()
-  await server.close()
-  await db.close()
-  await own?.drop()
-  rmSync(folder, { recursive: true })
-}
+})
 
 async function fill(db: Database, people: number, writers: number) {
   await fillPeople(db, people)

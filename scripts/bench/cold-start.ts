@@ -1,5 +1,5 @@
 /** What a phone that has never seen the app loads until the workbench stands: requests, and bytes as they travel. */
-import { goods, loadsOf, onSlowPhone } from '../slow-phone.ts'
+import { goods, loadsOf, onSlowPhone } from '../bench-shared/slow-phone.ts'
 
 const MOST = { requests: 25, size: 200 }
 

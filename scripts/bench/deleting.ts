@@ -1,7 +1,9 @@
 /** How long deleting an article or a worker takes when the server looks for their uses in 150,000 records. */
 import { openSession } from '#cloud/account/session.ts'
 import { name, sql } from '#cloud/store/index.ts'
-import { onBothDatabases } from '../both-databases.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { ask } from '../bench-shared/send.js'
+import { ms, timeOf } from '../bench-shared/times.ts'
 
 const RECORDS = 150_000
 const NAMED = 30
@@ -17,24 +19,12 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
         ${field}::text, 'named-' || n % ${NAMED}::int, 'jobNum', 1001 + n % ${NAMED}::int, 'remark', repeat('备注', 20))
       from generate_series(1, ${RECORDS}::int) as n`)
 
-  async function ask(path: string, body: object): Promise<number> {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    const start = performance.now()
-    const reply = await fetch(`http://127.0.0.1:${port}/fn/${path}`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(body),
-    })
-    if (!reply.ok) throw new Error(`${path}: ${await reply.text()}`)
-    return performance.now() - start
-  }
+  const time = (functionName: string, body: object) => timeOf(() => ask({ port, token }, functionName, body))
   for (const [title, tbname] of Object.entries({ article: 'T_Product', 'member of staff': 'T_staff' })) {
     await db.query(sql`
       insert into ${name(tbname)} (doc) values (jsonb_build_object('_id', 'new', 'gid', ${gid}::text, 'jobNum', '0900'))`)
     const datar = { tbname, matchObj: { _id: 'new', gid } }
-    const [asked, deleted] = [await ask('getUses', datar), await ask('ZSGC', { ...datar, M_action: 'ShanChu' })]
-    console.log(
-      `${database}deleting: ${title.padEnd(16)}asked in ${asked.toFixed(0)} ms, deleted in ${deleted.toFixed(0)} ms`,
-    )
+    const [asked, deleted] = [await time('getUses', datar), await time('ZSGC', { ...datar, M_action: 'ShanChu' })]
+    console.log(`${database}deleting: ${title.padEnd(16)}asked in ${ms(asked)}, deleted in ${ms(deleted)}`)
   }
 })

@@ -4,7 +4,9 @@ import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'
 import { leftIn, WAITING } from '#model/open-records.ts'
 import type { Datar } from '#model/request.ts'
-import { onBothDatabases } from '../both-databases.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { ask } from '../bench-shared/send.js'
+import { medianTime, ms } from '../bench-shared/times.ts'
 
 const DELIVERIES = 30_000
 const GOODS = 3_000
@@ -18,13 +20,6 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   await fill(db, gid)
   const { token } = await openSession(db, settings.administrator.id)
   const port = await listen()
-  const ask = async (datar: Partial<Datar>) => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    const body = JSON.stringify({ M_action: 'ChaXun', page: 1, pageSize: 10, ...datar })
-    const reply = await fetch(`http://127.0.0.1:${port}/fn/ZSGC`, { method: 'POST', headers, body })
-    if (!reply.ok) throw new Error(await reply.text())
-    return reply.json()
-  }
   const goodsLike = (matchObj: object) => ({ $refersTo: { tbname: 'T_Product', matchObj: { ...matchObj, gid } } })
   const openLines = { ...WAITING, gid }
   const lookupObj = { from: 'T_Product', localField: 'productId', foreignField: '_id', as: 'quote' }
@@ -59,17 +54,14 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   }
   for (const [title, datar] of Object.entries(requests))
     for (const M_action of ['ChaXun', 'ChaXunCount'] as const) {
-      const times: number[] = []
+      const pageSize = M_action === 'ChaXun' ? 10 : 500
       let found = 0
-      while (times.length < TIMES) {
-        const start = performance.now()
-        const answer: any = await ask({ ...datar, M_action, ...(M_action === 'ChaXunCount' && { pageSize: 500 }) })
-        found = answer.data?.total ?? answer.data?.data?.length
-        times.push(performance.now() - start)
-      }
-      const median = times.sort((a, b) => a - b)[Math.floor(TIMES / 2)]!
+      const time = await medianTime(TIMES, async () => {
+        const { data } = await ask({ port, token }, 'ZSGC', { ...datar, M_action, page: 1, pageSize })
+        found = data?.total ?? data?.data?.length
+      })
       const kind = M_action === 'ChaXun' ? title : ''
-      console.log(`${name}${kind.padEnd(28)}${M_action.padEnd(12)}${median.toFixed(0).padStart(5)} ms  ${found}`)
+      console.log(`${name}${kind.padEnd(28)}${M_action.padEnd(12)}${ms(time).padStart(8)}  ${found}`)
     }
 })
 

@@ -1,6 +1,7 @@
 /** How soon a slow phone shows its list of 50 chats, with 5,000 messages in each. */
-import { administrator, median, ms, onSlowPhone } from '../slow-phone.ts'
-import { fillFriends, fillMessages } from '../chats.ts'
+import { administrator, onSlowPhone } from '../bench-shared/slow-phone.ts'
+import { median, ms } from '../bench-shared/times.ts'
+import { fillFriends, fillMessages } from '../bench-shared/chats.ts'
 
 const CHATS = 50
 const SAID = 5000

@@ -2,7 +2,8 @@
 import { now, DAY } from '#model/clock.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { name } from '#cloud/store/sql.ts'
-import { gid, loadsOf, ms, onSlowPhone } from '../slow-phone.ts'
+import { gid, loadsOf, onSlowPhone } from '../bench-shared/slow-phone.ts'
+import { ms } from '../bench-shared/times.ts'
 
 const SLOWER = 6
 const AT_MOST = { size: 300, pause: 200 }

@@ -1,7 +1,8 @@
 /** A list of 5,000 goods on a slow phone: how soon it shows cards, how evenly it scrolls, how fast it reloads. */
 import type { Phone } from '../../tests/browser.ts'
 import { drag } from '../../tests/hands.ts'
-import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
+import { goods, onSlowPhone, scroll } from '../bench-shared/slow-phone.ts'
+import { median, ms } from '../bench-shared/times.ts'
 
 const RECORDS = 5000
 const SHOWN = 500

@@ -1,9 +1,10 @@
 /** How many deliveries a company can save in a second: in new books and old ones, alone and with 16 clients. */
-import { Agent, request } from 'node:http'
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql, type Database } from '#cloud/store/index.ts'
-import { onBothDatabases } from '../both-databases.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { ask } from '../bench-shared/send.js'
+import { rate } from '../bench-shared/times.ts'
 
 const LINES = 20
 const GOODS = 500
@@ -21,33 +22,28 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
 
   let requests = 0
   const port = await listen((server) => void server.addHook('onRequest', async () => void requests++))
-  const agent = new Agent({ keepAlive: true, maxSockets: 16 })
 
-  const save = () =>
-    new Promise<void>((resolve, reject) => {
-      const detail = Array.from({ length: LINES }, () => {
-        const productId = goods[Math.floor(Math.random() * GOODS)]
-        return { productId, quantity: 3, unit: '张', unitPrice: 1.5, amount: 4.5, remark: '' }
-      })
-      const record = { supplier: '云朵烘焙', supplier_fid: 'contact', names: '蛋糕盒', dueAmount: 90, detail }
-      const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-      const sent = request({ port, path: '/fn/setSave', method: 'POST', agent, headers }, (reply) =>
-        reply.statusCode === 200 ? reply.resume().on('end', resolve) : reject(new Error(`${reply.statusCode}`)),
-      )
-      sent.on('error', reject).end(JSON.stringify({ tbname: 'T_outProduct', gid, ...prepareSave(record, newKey) }))
+  const save = () => {
+    const detail = Array.from({ length: LINES }, () => {
+      const productId = goods[Math.floor(Math.random() * GOODS)]
+      return { productId, quantity: 3, unit: '张', unitPrice: 1.5, amount: 4.5, remark: '' }
     })
+    const record = { supplier: '云朵烘焙', supplier_fid: 'contact', names: '蛋糕盒', dueAmount: 90, detail }
+    return ask({ port, token }, 'setSave', { tbname: 'T_outProduct', gid, ...prepareSave(record, newKey) })
+  }
 
   for (const books of [0, BOOKS]) {
     await fill(db, gid, books)
     await save()
     requests = 0
-    const rates = [await rate(save, 1), await rate(save, 16)].map((one) => one.toFixed(0).padStart(5))
+    const rates = [await rate(VOUCHERS, 1, save), await rate(VOUCHERS, 16, save)].map((one) =>
+      one.toFixed(0).padStart(5),
+    )
     console.log(
       `${name}${books.toLocaleString('en').padStart(8)} vouchers in the books:` +
         `${rates[0]} saved a second,${rates[1]} with 16 clients;  ${requests / VOUCHERS / 2} request each`,
     )
   }
-  agent.destroy()
 })
 
 async function fill(db: Database, gid: string, count: number) {
@@ -62,14 +58,4 @@ async function fill(db: Database, gid: string, count: number) {
       'sid', lpad(to_hex(n), 24, '0'), 'productId', 'goods-' || n % 99, 'oldQuantity', 1)
     from generate_series(1, ${count}::int) as n`)
   for (const table of [sql`"T_outProduct"`, sql`"T_outDetail"`]) await db.query(sql`analyze ${table}`)
-}
-
-async function rate(work: () => Promise<unknown>, clients: number) {
-  const start = performance.now()
-  let left = VOUCHERS
-  const client = async () => {
-    while (left-- > 0) await work()
-  }
-  await Promise.all(Array.from({ length: clients }, client))
-  return (VOUCHERS * 1000) / (performance.now() - start)
 }

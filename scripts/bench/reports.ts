@@ -1,16 +1,12 @@
 /** How long the requests of the home tab take for a company with 100,000 records. */
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import home from '#app/pages/tabbar/tabbar-1/data.ts'
 import { salesByCustomer, pieceWork, monthlySums } from '#app/pages/tabbar/tabbar-1/reports.requests.ts'
 import { openSession } from '#cloud/account/session.ts'
-import { createServer } from '#cloud/server.ts'
-import { readSettings } from '#cloud/settings.ts'
-import { prepare } from '#cloud/start/index.ts'
-import { name, openDatabase, sql, type Database } from '#cloud/store/index.ts'
-import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { name, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { ask } from '../bench-shared/send.js'
+import { medianTime, ms } from '../bench-shared/times.ts'
 
 const SPAN = 730 * DAY
 const TIMES = 15
@@ -26,21 +22,11 @@ const books: [tbname: string, count: number, owner?: string][] = [
   ['T_workDetail', 15_000, 'T_work'],
 ]
 
-for (const url of new Set([undefined, process.env.DATABASE_URL])) {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const settings = readSettings({ DATA_DIR: folder })
-  const own = url ? await temporaryDatabase(url) : undefined
-  const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
-  await prepare(db, settings)
+await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const gid = settings.demoGroupId
   await fill(db, gid)
   const { token } = await openSession(db, settings.administrator.id)
-  const server = await createServer(db, settings)
-  const ask = async (payload: object) => {
-    const headers = { authorization: `Bearer ${token}` }
-    const reply = await server.inject({ method: 'POST', url: '/fn/ZSGC', payload, headers })
-    if (reply.statusCode !== 200) throw new Error(reply.body)
-  }
+  const port = await listen()
 
   const time = now()
   const tables = home.mainData.flatMap((tile) =>
@@ -49,22 +35,10 @@ for (const url of new Set([undefined, process.env.DATABASE_URL])) {
   const requests = { sums: tables, output: [pieceWork(gid, time)], customers: [salesByCustomer(gid)] }
   const all = { ...requests, 'all together': Object.values(requests).flat() }
   for (const [title, asked] of Object.entries(all)) {
-    const times: number[] = []
-    for (let i = 0; i < TIMES; i++) {
-      const start = performance.now()
-      await Promise.all(asked.map(ask))
-      times.push(performance.now() - start)
-    }
-    const median = times.sort((a, b) => a - b)[Math.floor(TIMES / 2)]!
-    console.log(
-      `${(url ? 'server' : 'embedded').padEnd(9)}reports: ${title.padEnd(13)}${median.toFixed(0).padStart(5)} ms`,
-    )
+    const took = await medianTime(TIMES, () => Promise.all(asked.map((datar) => ask({ port, token }, 'ZSGC', datar))))
+    console.log(`${database}reports: ${title.padEnd(13)}${ms(took).padStart(8)}`)
   }
-  await server.close()
-  await db.close()
-  await own?.drop()
-  rmSync(folder, { recursive: true })
-}
+})
 
 async function fill(db: Database, gid: string) {
   for (const [tbname, count, owner = ''] of books) {

@@ -1,6 +1,7 @@
 /** A sheet of 2,000 goods on a slow phone: how evenly it scrolls, how soon a typed letter shows, how fast it saves. */
 import type { Phone } from '../../tests/browser.ts'
-import { goods, median, ms, onSlowPhone, scroll } from '../slow-phone.ts'
+import { goods, onSlowPhone, scroll } from '../bench-shared/slow-phone.ts'
+import { median, ms } from '../bench-shared/times.ts'
 
 const ROWS = 2000
 const TYPED = 'abcdefghijklmnopqrstuvwxyz'

@@ -1,14 +1,16 @@
 /** How long a sign-in and a user's search take at most while strangers keep the server busy. */
 import { once } from 'node:events'
-import { Agent, createServer, request } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { openSession } from '#cloud/account/session.ts'
-import { onBothDatabases } from '../both-databases.ts'
-import { costly, fillSales, sales } from '../costly-requests.ts'
-import { longestWaitOf } from '../longest-wait.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { fillSales, sales, slowQueries } from '../bench-shared/slow-queries.ts'
+import { longestWaitOf } from '../bench-shared/longest-wait.ts'
+import { send } from '../bench-shared/send.js'
+import { ms } from '../bench-shared/times.ts'
 
 /** Of all requests that a stranger may send, this one makes others wait longest. */
-const body = costly['sums of many terms']!
+const body = slowQueries['sums of many terms']!
 const DURATION = 15_000
 
 await onBothDatabases(async ({ name, db, settings, listen }) => {
@@ -21,41 +23,26 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const port = await listen()
 
   /** Stranger number `at` sends a request from his own address, and hangs up at the `signal`. */
-  const ask = (at: number, path: string, body: object, signal: AbortSignal) =>
-    new Promise<unknown>((resolve) => {
-      const headers = { 'content-type': 'application/json', authorization: `Bearer ${trial}` }
-      const options = {
-        port,
-        path,
-        method: 'POST',
-        agent: new Agent(),
-        headers,
-        localAddress: `127.0.1.${at + 1}`,
-        signal,
-      }
-      request(options, (reply) => reply.resume().on('close', resolve))
-        .on('error', resolve)
-        .end(JSON.stringify(body))
-    })
+  const ask = (at: number, name: string, body: object, signal: AbortSignal) =>
+    send({ port, token: trial, localAddress: `127.0.1.${at + 1}`, signal }, name, body).catch(() => {})
 
   const all = (count: number, work: (at: number) => Promise<unknown>) =>
     Promise.all(Array.from({ length: count }, (_, at) => work(at)))
   const askAll = async (at: number) => {
     const end = AbortSignal.timeout(DURATION)
-    while (!end.aborted) await ask(at, '/fn/ZSGC', body, end)
+    while (!end.aborted) await ask(at, 'ZSGC', body, end)
   }
   const guess = async (at: number) => {
     const end = AbortSignal.timeout(DURATION)
     for (let next = 0; !end.aborted; next++) {
       const params = { username: `1320000${1000 + next}`, password: 'guessed' }
-      await ask(at, '/fn/user-center', { action: 'login', params }, end)
+      await ask(at, 'user-center', { action: 'login', params }, end)
     }
   }
-  const code = (at: number) =>
-    ask(at, '/fn/post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * DURATION))
+  const code = (at: number) => ask(at, 'post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * DURATION))
   const meanwhile: Record<string, () => Promise<unknown>> = {
     'nothing else': () => new Promise((resolve) => setTimeout(resolve, DURATION)),
-    'three codes under way': () => all(3, code),
+    'three codes that come late': () => all(3, code),
     'a stranger asks for much': () => askAll(0),
     'he does so from twenty addresses': () => all(20, askAll),
     'he guesses passwords from there': () => all(20, guess),
@@ -75,7 +62,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     let longest = 0
     const wait = await longestWaitOf(atWork, async () => (longest = await longestWaitOf(signIn, work)))
     console.log(
-      `${name}${what.padEnd(34)}a sign-in takes ${longest.toFixed(0).padStart(6)} ms, people at work wait ${wait.toFixed(0).padStart(5)} ms`,
+      `${name}${what.padEnd(34)}a sign-in takes ${ms(longest).padStart(9)}, people at work wait ${ms(wait).padStart(8)}`,
     )
   }
   service.close()

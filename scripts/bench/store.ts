@@ -6,6 +6,7 @@ import { OPEN } from '#model/open-records.ts'
 import type { Datar } from '#model/request.ts'
 import { ensureCollections, openDatabase, read, sql, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
+import { medianTime } from '../bench-shared/times.ts'
 
 const SIZES = (process.env.SIZES ?? '10000,1000000').split(',').map(Number)
 const COMPANIES = 50
@@ -38,11 +39,11 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
     try {
       await fill(db, size)
       for (const [name, request] of Object.entries(requests)) {
-        const ms = await median(() =>
+        const time = await medianTime(TIMES, () =>
           read(db, { tbname: 'T_outProduct', M_action: 'ChaXun', ...request }, async () => ({ rows: company })),
         )
         console.log(
-          `${place.padEnd(9)}${size.toLocaleString('en').padStart(10)} records  ${name.padEnd(30)}${ms.toFixed(2).padStart(8)} ms`,
+          `${place.padEnd(9)}${size.toLocaleString('en').padStart(10)} records  ${name.padEnd(30)}${time.toFixed(2).padStart(8)} ms`,
         )
       }
     } finally {
@@ -66,14 +67,4 @@ async function fill(db: Database, size: number) {
         'lid', '', 'f_ids', '', 'a_ids', '', 'p_ids', '', 'vis_d', '', 'register_ip', '10.0.0.1')
       from generate_series(${from}::int, ${Math.min(from + step, size) - 1}::int) as n`)
   }
-}
-
-async function median(work: () => Promise<unknown>) {
-  const times: number[] = []
-  for (let i = 0; i < TIMES; i++) {
-    const start = performance.now()
-    await work()
-    times.push(performance.now() - start)
-  }
-  return times.sort((a, b) => a - b)[TIMES / 2]
 }

@@ -4,7 +4,9 @@ import type { Doc } from '#model/request.ts'
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
-import { onBothDatabases } from '../both-databases.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { ask } from '../bench-shared/send.js'
+import { timeOf } from '../bench-shared/times.ts'
 import { lastMonth } from '../demo/time.ts'
 
 const STAFF = 200
@@ -20,30 +22,23 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const wait = () => new Promise<void>((resolve) => setTimeout(resolve, NETWORK_DELAY))
   const port = await listen((server) => void server.addHook('onRequest', wait))
 
-  async function ask(name: string, body: Doc, by = token): Promise<Doc> {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${by}` }
-    const payload = JSON.stringify({ gid, ...body })
-    const reply = await fetch(`http://127.0.0.1:${port}/fn/${name}`, { method: 'POST', headers, body: payload })
-    if (!reply.ok) throw new Error(`${name}: ${reply.status}`)
-    return reply.json()
-  }
   /** The server makes the lines of a sheet or pay run, and the clerk saves them. */
   async function make(name: string, tbname: string, record: Doc) {
     const before = performance.now()
-    const { lines: detail } = await ask(name, { salaryDate })
+    const { lines: detail } = await ask({ port, token }, name, { gid, salaryDate })
     const made = performance.now()
     const department = { supplier_fid: 'office', structure_fid: 'office', salaryDate }
-    await ask('setSave', { tbname, ...prepareSave({ ...department, ...record, detail }, () => crypto.randomUUID()) })
+    const save = prepareSave({ ...department, ...record, detail }, () => crypto.randomUUID())
+    await ask({ port, token }, 'setSave', { gid, tbname, ...save })
     const seconds = [made - before, performance.now() - made].map((ms) => `${(ms / 1000).toFixed(2)} s`)
     return `${detail.length} lines in ${seconds[0]}, stored in ${seconds[1]}`
   }
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
-  const before = performance.now()
   // without its last day: the server would only look up a whole month in the pay run above
-  await ask('getPredict', { startDate: salaryDate, endDate: end - DAY }, worker)
-  const predicted = `${((performance.now() - before) / 1000).toFixed(2)} s`
-  console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${predicted}`)
+  const days = { gid, startDate: salaryDate, endDate: end - DAY }
+  const predicted = await timeOf(() => ask({ port, token: worker }, 'getPredict', days))
+  console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${(predicted / 1000).toFixed(2)} s`)
 })
 
 async function fill(db: Database, gid: string, end: number) {

@@ -1,7 +1,8 @@
 /** How long a user waits who sorts, searches and exports a sheet of 50,000 goods, or pastes and saves many rows. */
 import type { Phone } from '../../tests/browser.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
-import { gid, goods, ms, onSlowPhone } from '../slow-phone.ts'
+import { gid, goods, onSlowPhone } from '../bench-shared/slow-phone.ts'
+import { ms } from '../bench-shared/times.ts'
 
 const GROUP = '/pages/tabbar/tabbar-5/group'
 const ROWS = 50_000

@@ -1,4 +1,4 @@
-/** For benchmarks: users who have been chatting for years, in pairs. */
+/** Users who have been chatting for years, in pairs. */
 import { sql, type Database } from '#cloud/store/index.ts'
 
 export const personOf = (n: number) => `person-${n}`

@@ -1,8 +1,8 @@
-/** For benchmarks: the most costly requests that a user can send, and the records that make them costly. */
+/** Requests as large as the server takes, which keep it busy, and the records that make them slow. */
 import { MB } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, type Database } from '#cloud/store/index.ts'
-import { lastMonth } from './demo/time.ts'
+import { lastMonth } from '../demo/time.ts'
 
 export interface Request {
   /** The function of the back end, and its payload as text; the sender replaces a `§` by a new number each time. */
@@ -54,8 +54,8 @@ export async function fillBooks(db: Database, gid: string) {
     )
 }
 
-/** The requests of a user who works in the company, by what they do. */
-export function worstFor(gid: string): Record<string, Request> {
+/** For a user who works in the company; each by what it does. */
+export function hugeRequests(gid: string): Record<string, Request> {
   const ask = (datar: Doc): Request => ({ name: 'ZSGC', body: JSON.stringify(datar) })
   const add = (tbname: string, contentObj: Doc) => ask({ tbname, M_action: 'TianJia', contentObj })
   const save = (tbname: string, record: Doc, rest: Doc = {}): Request => ({

@@ -1,4 +1,4 @@
-/** For benchmarks: a server with the trial company, on the embedded database and then on the one in DATABASE_URL. */
+/** Runs a benchmark on a server with the trial company: with the embedded database, then with the one in DATABASE_URL. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -13,6 +13,7 @@ import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
 export interface Place {
   name: string
+  isEmbedded: boolean
   db: Database
   settings: Settings
   /** Resolves the token of a new user, to whom the server allows more than to the trial account. */
@@ -39,7 +40,8 @@ export async function onBothDatabases(measure: (place: Place) => Promise<void>) 
       await insert(db, ACCOUNTS, [{ _id: uid, uid, token: [] }])
       return (await openSession(db, uid)).token
     }
-    await measure({ name: (url ? 'server' : 'embedded').padEnd(9), db, settings, signIn, listen })
+    const name = (url ? 'server' : 'embedded').padEnd(9)
+    await measure({ name, isEmbedded: !url, db, settings, signIn, listen })
     await server?.close()
     await db.close()
     await own?.drop()

@@ -1,10 +1,11 @@
-/** How long a colleague waits for his list while another user sends the server the worst requests that he can. */
-import { Agent, request } from 'node:http'
+/** How long a colleague waits for his list while another user sends requests as large as the server takes. */
 import { openSession } from '#cloud/account/session.ts'
-import { onBothDatabases } from '../both-databases.ts'
-import { fillSales, sales } from '../costly-requests.ts'
-import { longestWaitOf } from '../longest-wait.ts'
-import { hugeValues, fillBooks, worstFor, type Request } from '../worst-requests.ts'
+import { onBothDatabases } from '../bench-shared/both-databases.ts'
+import { fillSales, sales } from '../bench-shared/slow-queries.ts'
+import { longestWaitOf } from '../bench-shared/longest-wait.ts'
+import { ask, send } from '../bench-shared/send.js'
+import { ms, timeOf } from '../bench-shared/times.ts'
+import { hugeValues, fillBooks, hugeRequests, type Request } from '../bench-shared/huge-requests.ts'
 
 const DURATION = 1000
 
@@ -18,26 +19,14 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   settings.writeSpace = settings.demoWriteSpace = Infinity
   const port = await listen()
   const colleague = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
-  const agent = new Agent({ keepAlive: true, maxSockets: 1 })
-
-  const send = ({ name, body }: Request, token: string) =>
-    new Promise<{ status: number; text: string }>((resolve, reject) => {
-      const headers = { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) }
-      const sent = request({ port, path: `/fn/${name}`, method: 'POST', agent, headers }, (reply) => {
-        let text = ''
-        reply.on('data', (piece) => (text += piece)).on('end', () => resolve({ status: reply.statusCode!, text }))
-      })
-      sent.on('error', reject).end(body)
-    })
 
   async function measure({ name, body }: Request, token = '', long = DURATION) {
     let [status, longest, times] = [0, 0, 0]
     const wait = await longestWaitOf(colleague, async () => {
       for (const end = performance.now() + long; performance.now() < end; times++) {
-        const one = { name, body: body.replace('§', String(times)) }
-        const begin = performance.now()
-        ;({ status } = await send(one, token))
-        longest = Math.max(longest, performance.now() - begin)
+        const one = body.replace('§', String(times))
+        const time = await timeOf(async () => (status = await send({ port, token }, name, one)))
+        longest = Math.max(longest, time)
       }
     })
     return { status, longest, wait, times }
@@ -45,8 +34,8 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
 
   const print = (who: string, what: string, { status, longest, wait, times }: Awaited<ReturnType<typeof measure>>) =>
     console.log(
-      `${place}${who.padEnd(8)}${what.padEnd(40)}${status} after ${longest.toFixed(0).padStart(5)} ms at most, ` +
-        `${String(times).padStart(4)} times; a colleague waits ${wait.toFixed(0).padStart(5)} ms`,
+      `${place}${who.padEnd(8)}${what.padEnd(40)}${status} after ${ms(longest).padStart(8)} at most, ` +
+        `${String(times).padStart(4)} times; a colleague waits ${ms(wait).padStart(8)}`,
     )
 
   for (const name of functions) {
@@ -58,14 +47,13 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
 
   const boss = await signIn('boss')
   const company = { tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname: '甲公司' } }
-  const founded = await send({ name: 'ZSGC', body: JSON.stringify(company) }, boss)
+  const founded = await ask({ port, token: boss }, 'ZSGC', company)
   const trial = (await openSession(db, settings.demo.id)).token
   for (const [who, token, gid] of [
     ['trial', trial, settings.demoGroupId],
-    ['founder', boss, JSON.parse(founded.text).data.id],
+    ['founder', boss, founded.data.id],
   ]) {
     await fillBooks(db, gid)
-    for (const [what, one] of Object.entries(worstFor(gid))) print(who, what, await measure(one, token))
+    for (const [what, one] of Object.entries(hugeRequests(gid))) print(who, what, await measure(one, token))
   }
-  agent.destroy()
 })

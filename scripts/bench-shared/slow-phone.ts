@@ -1,14 +1,15 @@
-/** For benchmarks in the browser: the built app on a phone four times slower than this machine. */
+/** The built app on a phone four times slower than this machine. */
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { CDPSession, Page } from 'playwright-core'
 import { readSettings } from '#cloud/settings.ts'
 import { prepare } from '#cloud/start/index.ts'
 import { openDatabase, sql, type Database } from '#cloud/store/index.ts'
-import { launch, phone } from '../tests/browser.ts'
-import type { Phone } from '../tests/browser.ts'
-import { openServer } from '../tests/server.ts'
-import { signIn } from './demo/session.ts'
+import { launch, phone } from '../../tests/browser.ts'
+import type { Phone } from '../../tests/browser.ts'
+import { openServer } from '../../tests/server.ts'
+import { signIn } from '../demo/session.ts'
+import { median, ms } from './times.ts'
 
 const SLOWER = 4
 /** Pixels a second, as a thumb makes a list run. */
@@ -17,9 +18,6 @@ const SPEED = 3000
 const JERK = 50
 
 export const { administrator, demoGroupId: gid } = readSettings({})
-
-export const ms = (time: number) => `${time.toFixed(0)} ms`
-export const median = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!
 
 type Fill = (db: Database) => Promise<unknown>
 

@@ -10,9 +10,9 @@ interface Repeated {
   every?: number
 }
 
-/** For benchmarks: the longest time that another user waits for an answer during this work. */
+/** The longest time that another user waits for an answer during this work. */
 export async function longestWaitOf(workerData: Repeated, work: () => Promise<unknown>): Promise<number> {
-  const other = new Worker('./scripts/repeat-request.js', { workerData })
+  const other = new Worker('./scripts/bench-shared/repeat-request.js', { workerData })
   await once(other, 'online')
   await work()
   other.postMessage('enough')

@@ -1,4 +1,4 @@
-/** For benchmarks: opens `count` connections, each from its own address, sends `text` on them and reads no answer. */
+/** A thread that opens `count` connections, each from its own address, sends `text` and reads no answer. */
 import { connect } from 'node:net'
 import { parentPort, workerData } from 'node:worker_threads'
 

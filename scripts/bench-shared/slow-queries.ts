@@ -1,4 +1,4 @@
-/** For benchmarks: the slowest requests that any user may send, and the records that make them slow. */
+/** The questions to the database that take longest of all that a user may ask, and the records that make them slow. */
 import type { Datar } from '#model/request.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { insert, sql, type Database } from '#cloud/store/index.ts'
@@ -11,7 +11,7 @@ export const sales = { tbname: 'T_outProduct', matchObj: { gid: company } }
 const few = { tbname: 'T_outProduct', matchObj: { gid: company, register_date: { $lt: 1700000030000 } } }
 const itself = { from: 'T_outProduct', localField: 'supplier', foreignField: 'supplier' }
 
-export const costly: Record<string, Datar> = {
+export const slowQueries: Record<string, Datar> = {
   'searches inside lists': {
     tbname: 'T_native',
     M_action: 'ChaXun',
