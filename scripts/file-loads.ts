@@ -3,7 +3,7 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** Where code uses an imported module at once, the build calls `__vitePreloadThunk`: `factory` resolves a function. */
+/** `__vitePreloadThunk` loads modules that the code uses at once: `factory` resolves the function that uses them. */
 const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
   export { loadFiles as __vitePreload }

@@ -1,4 +1,4 @@
-/** Removes unused icons from the controls' font, which phones load at the first start. Used names stand in quotes. */
+/** Phones load the controls' font at the first start: it keeps only icons whose names stand in quotes in the code. */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'
 import type { Plugin } from 'vite'

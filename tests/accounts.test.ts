@@ -211,13 +211,13 @@ test('a user closes his account in a weak network, and gets it back', async () =
   await page.clock.runFor(3000)
 
   // the account is closed, the answer is lost, and the phone learns that its sign-in has ended
-  const hear = await holdRequests(page, '**/fn/user-center')
+  const release = await holdRequests(page, '**/fn/user-center')
   await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
   // a server in trouble cannot tell the phone either whether the account is closed
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')
-  hear()
+  release()
   const said = () => page.clock.runFor(100).then(() => page.evaluate('said()'))
   await expect.poll(said).toContain('请先登陆')
   await tap('确定注销')

@@ -26,7 +26,7 @@ async function moveToPC() {
   await office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
 }
 
-test('a user pastes customers from another program; keys that answer a message change none of them', async () => {
+test('a user pastes customers from another program, and is told which cells do not fit; Enter closes the message only', async () => {
   await moveToPC()
   const { boss, mine } = office
   const customers = Array.from({ length: 120 }, (_, n) => ({
@@ -279,7 +279,7 @@ test('a user at a PC types a date, and turns its wheels with the mouse', async (
   await office.mine.says('没有30，改为28')
 })
 
-test('a user at a PC books, corrects and settles a month of deliveries', async () => {
+test('a user at a PC books deliveries, deletes one, and marks those of a customer as paid', async () => {
   const { boss } = office
   await office.mine.close()
   const mine = (office.mine = await phone(office.server.address, '', undefined, pc))

@@ -171,17 +171,17 @@ function noteMessages() {
       style.display === 'none' ? [] : textContent,
     )
   let shown = visible()
-  const heard = [...shown]
+  const noted = [...shown]
   let tapped = 0
-  const hear = () => {
+  const note = () => {
     const before = shown
     shown = visible()
-    heard.push(...shown.filter((text) => !before.includes(text)))
+    noted.push(...shown.filter((text) => !before.includes(text)))
   }
-  Object.assign(window, { said: (from = tapped) => [...heard.slice(from), ...visible()].join('\n') })
-  addEventListener('click', () => (tapped = heard.length), true)
+  Object.assign(window, { said: (from = tapped) => [...noted.slice(from), ...visible()].join('\n') })
+  addEventListener('click', () => (tapped = noted.length), true)
   const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['style'] }
-  new MutationObserver(hear).observe(document, changes)
+  new MutationObserver(note).observe(document, changes)
 }
 
 /** Runs in each page before the app starts, and signs the user in. A blank page has no storage. */

@@ -32,7 +32,7 @@ async function loseOlder({ page }: Phone) {
 
 test('a long chat can be scrolled back to its beginning, and does not jump while older messages load', async () => {
   const phone = await office.clerk.phone()
-  const comeFaces = await holdRequests(phone.page, '**/head.png')
+  const release = await holdRequests(phone.page, '**/head.png')
   await phone.page.goto(`/#${await longChat(60)}`, { waitUntil: 'commit' })
   const lines = phone.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
@@ -59,7 +59,7 @@ test('a long chat can be scrolled back to its beginning, and does not jump while
     page.scrollTo(0, page.scrollHeight - page.clientHeight - 100)
     return page.scrollTop
   })
-  comeFaces()
+  release()
   const face = lines.last().locator('.chat-speaker')
   await expect.poll(() => face.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
   await nextFrames(phone.page)
@@ -157,7 +157,7 @@ test('a user who leaves a chat while older messages load comes back to the place
   await phone.open(await longChat(60, (n) => `第${n}句${n > 54 ? '很长'.repeat(1700) : ''}`))
   await phone.shown().getByText('第59句').waitFor()
   const first = (await phone.shown().locator('.chat-line').first().elementHandle())!
-  const come = await holdRequests(phone.page, '**/fn/ZSGC', /T_friendLog/)
+  const release = await holdRequests(phone.page, '**/fn/ZSGC', /T_friendLog/)
   const asked = phone.page.waitForRequest((request) => !!request.postData()?.includes('T_friendLog'))
   const before = await scroller(phone).evaluate((page, line) => {
     page.scrollTo(0, 300)
@@ -167,7 +167,7 @@ test('a user who leaves a chat while older messages load comes back to the place
   await phone.open('/pages/tabbar/tabbar-2/complain/Edit?fkId=x&back=1')
   await expect.poll(phone.route).toContain('complain')
   const older = phone.page.waitForResponse((answer) => !!answer.request().postData()?.includes('T_friendLog'))
-  come()
+  release()
   await (await older).finished()
   await nextFrames(phone.page)
   await phone.tap('返回')

@@ -181,12 +181,12 @@ test('of three pictures the refused one is named and can be sent again; the othe
 test('a picture is sent although its sender leaves the chat during the upload', async () => {
   const pictures = clerk.shown().getByLabel('图片')
   const before = await pictures.count()
-  const leave = await holdRequests(boss.page, `**${FILES}?name=*`)
+  const release = await holdRequests(boss.page, `**${FILES}?name=*`)
   await sendPictures(boss, LOGO)
   await boss.shown().getByLabel('正在发送').waitFor()
   await boss.tap('返回')
   await expect.poll(boss.route).not.toContain('chat')
-  leave()
+  release()
   await expect.poll(() => pictures.count()).toBe(before + 1)
   await boss.open(addressOfChat(ours))
 })
@@ -194,7 +194,11 @@ test('a picture is sent although its sender leaves the chat during the upload', 
 test.each([
   ['no safe connection', () => Object.defineProperty(navigator, 'mediaDevices', { value: undefined }), '连接不安全'],
   ['no microphone', () => (navigator.mediaDevices.getUserMedia = refuse('NotFoundError')), '没有找到麦克风'],
-  ['no leave to listen', () => (navigator.mediaDevices.getUserMedia = refuse('NotAllowedError')), '没有麦克风权限'],
+  [
+    'no permission to record',
+    () => (navigator.mediaDevices.getUserMedia = refuse('NotAllowedError')),
+    '没有麦克风权限',
+  ],
 ])('with %s nothing is recorded, and the user is told why', async (_, prepare, reason) => {
   const phone = await office.clerk.phone()
   await phone.page.addInitScript(`var refuse = ${refuse}; (${prepare})()`)
@@ -247,14 +251,14 @@ test('a message that was unsent when the app closed is sent before those written
 
 test('a message is sent in its writer’s name although another window has signed in another user', async () => {
   // he writes before the phone learns that another user is signed in
-  const hear = await holdRequests(boss.page, '**/fn/**')
+  const release = await holdRequests(boss.page, '**/fn/**')
   const other = await boss.page.context().newPage()
   await other.goto('/')
   await other.evaluate((token) => localStorage.setItem('app:uni_id_token', token), JSON.stringify(office.clerk.token))
   await other.close()
   const restarted = boss.page.waitForEvent('load')
   await sendText(boss, '谁在写')
-  hear()
+  release()
   await restarted
   // the restarted page is signed in as the boss again, and sends his message
   await expect.poll(async () => (await messagesOn(clerk)).at(-1)).toBe('谁在写')

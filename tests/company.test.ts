@@ -95,10 +95,10 @@ test('the form for leave names the worker who opens it, also after a reload', as
 
 test('a form can be filled in while its user’s rights are still loading', async () => {
   const { open, page, field, shown } = await office.clerk.phone()
-  const come = await holdRequests(page, '**/fn/ZSGC', /T_position/)
+  const release = await holdRequests(page, '**/fn/ZSGC', /T_position/)
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await shown().getByText('请稍候').first().waitFor()
-  come()
+  release()
   await field('supplier').click()
   await shown().locator('.record-card', { hasText: '橙子玩具' }).waitFor()
 })

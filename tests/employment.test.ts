@@ -124,12 +124,12 @@ test('a user may found two companies but no more, only looks at the one he works
 
   await workbench(his)
   await expect.poll(title).toBe('竹月书屋')
-  const count = await holdRequests(page, '**/fn/ZSGC', /ChaXunCount/)
+  const release = await holdRequests(page, '**/fn/ZSGC', /ChaXunCount/)
   await tap('切换')
   await card('松风茶舍').waitFor()
   await tap('创建组织')
   await his.says('记录量超限，不能再添加！')
-  count()
+  release()
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })

@@ -132,7 +132,7 @@ test('the user is told of a file that is too large or fails to upload, and it is
 test('a user who leaves a form during an upload is asked first, and gets no message about the file later', async () => {
   const { page } = office.mine
   await expect.poll(() => field('name').count()).toBe(1)
-  const go = await holdRequests(page, '**/files/**')
+  const release = await holdRequests(page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
   for (const answer of ['继续编辑', '离开']) {
     await page.goBack()
@@ -141,7 +141,7 @@ test('a user who leaves a form during an upload is asked first, and gets no mess
   }
   await expect.poll(() => field('name').count()).toBe(0)
   const arrived = page.waitForResponse(/files/)
-  go()
+  release()
   await (await arrived).finished()
   await nextFrames(page)
   expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
@@ -159,13 +159,13 @@ test('a user who leaves a form while a photo is being made smaller is asked as w
 
 test('a record that is saved during an upload is stored with the file', async () => {
   await expect.poll(() => field('name').count()).toBe(1)
-  const go = await holdRequests(office.mine.page, '**/files/**')
+  const release = await holdRequests(office.mine.page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
   await office.mine.page.locator('.waits-long').tap()
   await field('name').locator('textarea').fill('林大雨')
   await office.mine.command('保存')
   await shown().locator('.form-foot .van-button--loading').waitFor()
-  go()
+  release()
   await expect.poll(async () => (await stored())?.name).toBe('林大雨')
   expect((await stored())!.files).toContainEqual(expect.objectContaining({ name: '合同.txt' }))
 })
@@ -174,7 +174,7 @@ test('a form stays locked until its save is answered, also when its user stops w
   const { page } = office.mine
   const name = () => field('name').locator('textarea')
   await expect.poll(() => name().count()).toBe(1)
-  const go = await holdRequests(page, '**/fn/ZSGC', /TianJia|XiuGai/)
+  const release = await holdRequests(page, '**/fn/ZSGC', /TianJia|XiuGai/)
   await name().fill('林中雨')
   await office.mine.command('保存')
   await page.locator('.waits-long').tap()
@@ -185,6 +185,6 @@ test('a form stays locked until its save is answered, also when its user stops w
   expect(await name().inputValue()).toBe('林中雨')
   await page.goBack()
   await dialog().getByText('继续编辑').tap()
-  go()
+  release()
   await expect.poll(async () => (await stored())?.name).toBe('林中雨')
 })

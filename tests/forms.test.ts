@@ -264,7 +264,7 @@ test('a form stores what the user typed: no defaults in old records, no guesses 
   expect(await first('T_Product', { _id })).toEqual({ ...before, ...changed })
 })
 
-test('a price changes only when the user changes it', async () => {
+test('a form changes a selling price only after the user has changed the purchase price, and tells him', async () => {
   const { page, open, button, route, field, input } = office.mine
   const { store, first } = office.boss
   const price = (id: string) => field(id).locator('input')
@@ -440,13 +440,13 @@ test('unsaved changes of a delivery are restored, although its user once left th
   await form()
   await type('names', '霜降')
   await page.goto('about:blank')
-  const answer = await holdRequests(page, '**/fn/ZSGC', new RegExp(`"_id":"${_id}"`))
+  const release = await holdRequests(page, '**/fn/ZSGC', new RegExp(`"_id":"${_id}"`))
   const asked = page.waitForRequest((request) => Boolean(request.postData()?.includes(_id)))
   await form()
   await asked
   await tap('返回')
   await expect.poll(route).not.toContain('Edit')
-  answer()
+  release()
   await form()
   await says('已恢复上次没有保存的内容')
   await expect.poll(() => field('names').locator('textarea').inputValue()).toBe('霜降')
@@ -550,7 +550,7 @@ test('a user who opens another page before his saved form has closed gets there,
   await page.clock.install()
   await open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
   await field('names').waitFor()
-  const come = await holdRequests(page, '**/assets/**')
+  const release = await holdRequests(page, '**/assets/**')
   await type('names', '快手')
   // the clock stands still: the saved form does not close yet
   await page.clock.pauseAt(Date.now() + 10_000)
@@ -559,7 +559,7 @@ test('a user who opens another page before his saved form has closed gets there,
   await tap('增加明细')
   await page.clock.runFor(1000)
   await page.clock.resume()
-  come()
+  release()
   await expect.poll(route).toContain('product/List')
   await page.clock.runFor(1000)
   await nextFrames(page)

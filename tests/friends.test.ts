@@ -81,7 +81,7 @@ test('new messages are counted, also after a new start, until all are marked as 
 })
 
 test('a user who opens the search before the list has loaded finds an organisation and follows it', async () => {
-  const come = await holdRequests(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
+  const release = await holdRequests(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
   // each file of the app takes a second to load
   await phone.page.route('**/assets/**', async (route) => {
     await pause(1000)
@@ -92,7 +92,7 @@ test('a user who opens the search before the list has loaded finds an organisati
   await phone.tap('搜索')
   await phone.tap('高级搜索')
   await phone.page.getByText('请稍后').waitFor()
-  come()
+  release()
   await phone.page.getByText('组织', { exact: true }).first().tap()
   await phone.page
     .getByRole('button', { name: /搜索|确定|查询/ })
@@ -113,7 +113,7 @@ test('a search by number shows the results of the last search, also when an earl
     state: 1,
     log: [],
   })
-  const come = await holdRequests(phone.page, '**/fn/ZSGC', /0769/)
+  const release = await holdRequests(phone.page, '**/fn/ZSGC', /0769/)
   await phone.open('/pages/tabbar/tabbar-2/search/search')
   const box = phone.shown().getByPlaceholder('请输入手机号')
   const asked = phone.page.waitForRequest((request) => Boolean(request.postData()?.includes('0769')))
@@ -121,7 +121,7 @@ test('a search by number shows the results of the last search, also when an earl
   const late = (await asked).response()
   await box.fill('99999')
   await phone.shown().getByText('没有找到').waitFor()
-  come()
+  release()
   await (await late)!.finished()
   await nextFrames(phone.page)
   expect(await phone.shown().getByText('老客户').count()).toBe(0)

@@ -76,12 +76,12 @@ test('the home tab shows the figures of the records, also around midnight in Chi
 
   // a restarted app shows the stored figures at once, and the new ones a moment later
   await boss.store('T_outMoney', { amount: 7, supplier: '松针纸业' })
-  const answer = await holdRequests(mine.page, '**/fn/**')
+  const release = await holdRequests(mine.page, '**/fn/**')
   await mine.page.goto('about:blank')
   await mine.page.goto('/')
   const spent = Math.round(total(expected.开支))
   await expect.poll(() => valueOf(mine, '开支')).toBe(String(spent))
-  answer()
+  release()
   await expect.poll(() => valueOf(mine, '开支')).toBe(String(spent + 7))
   expect(await valueOf(mine, '结余')).toBe(`${Math.round(total(expected.收入)) - spent - 7}元`)
 })

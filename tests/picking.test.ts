@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a user types quantities as he likes, and they are checked against the current stock', async () => {
+test('a quantity typed in wide digits or before the 0 counts, and is checked against the current stock', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -24,7 +24,7 @@ test('a user types quantities as he likes, and they are checked against the curr
   await page.keyboard.insertText('２')
   await shown().getByText('1种 共2', { exact: true }).waitFor()
   await comeIn(1, soldOut)
-  const answer = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
+  const release = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
   const tape = card('胶带')
   const count = () => tape.getByRole('textbox').inputValue()
   // holding the button counts, too
@@ -32,7 +32,7 @@ test('a user types quantities as he likes, and they are checked against the curr
   await expect.poll(count).toBe('1')
   // the next tap counts, although the stock arrives meanwhile
   await tape.getByRole('button', { name: '减少' }).hover()
-  answer()
+  release()
   await tape.getByText('存量:1').waitFor()
   await page.mouse.down()
   await page.mouse.up()
@@ -151,24 +151,24 @@ test('a user who goes on before the stock is checked keeps the page that he has 
     await tap('增加明细')
     await card('麻绳').waitFor()
     await comeIn(5)
-    const answer = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
+    const release = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
     const asked = page.waitForRequest(
       (request) => request.postData()?.includes('"projectObj":{"existCount":1}') ?? false,
     )
     await card('麻绳').getByRole('heading').tap()
     await asked
     return async () => {
-      answer()
+      release()
       await (await (await asked).response())!.finished()
     }
   }
 
   let answer = await lookUp()
-  const come = await holdRequests(page, '**/assets/**')
+  const releaseFiles = await holdRequests(page, '**/assets/**')
   await tap('去添加')
   await answer()
   await nextFrames(page)
-  come()
+  releaseFiles()
   await at('product/Edit')
   await page.goBack()
   await at('outProduct/Edit')
@@ -201,13 +201,13 @@ test('a user who goes on before a list to pick from has loaded is not led to it 
   await expect.poll(route).not.toContain(staff)
   await page.goBack()
   await expect.poll(route).toBe(`${staff}/Edit`)
-  const answer = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"name_fid":1}/)
+  const release = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"name_fid":1}/)
   const asked = page.waitForRequest((request) => request.postData()?.includes('"projectObj":{"name_fid":1}') ?? false)
   await tap('选择名称')
   await asked
   await tap('返回')
   await expect.poll(route).toBe(`${staff}/List`)
-  answer()
+  release()
   await (await (await asked).response())!.finished()
   await nextFrames(page)
   expect(await route()).toBe(`${staff}/List`)

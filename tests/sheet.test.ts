@@ -268,8 +268,8 @@ test('a row whose save lost its answer is stored once, with the later correction
 test('a user who types in a new row stays in it when more records load above it', async () => {
   const { boss, mine } = office
   await Promise.all(Array.from({ length: 60 }, (_, n) => boss.store('T_groupBook', { nickname: `客户${n}` })))
-  const arrive = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
-  const know = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"projectObj":{"_id":1}/)
+  const releaseRows = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
+  const releaseIds = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
   // pasted cells go where the user was, also into rows that still load
   await cell(0, 1).tap()
@@ -280,13 +280,13 @@ test('a user who types in a new row stays in it when more records load above it'
     .evaluate((rows) => rows.scrollTo(0, rows.scrollHeight))
   await edit(50, 1)
   await mine.page.keyboard.type('新')
-  arrive()
+  releaseRows()
   await expect.poll(() => cell(50, 0).textContent()).toContain('客户')
   await mine.page.keyboard.type('客户')
   await expect.poll(() => mine.shown().getByRole('gridcell', { name: '新客户' }).count()).toBe(1)
   // saving includes the pasted cells that still wait for their rows
   await mine.tap('保存')
-  know()
+  releaseIds()
   await mine.says('公司简称不能为空')
   await expect.poll(() => boss.find('T_groupBook', { gid, username: '茶' })).toHaveLength(52)
 })
@@ -296,8 +296,8 @@ test('sorting, searching and exporting cover the whole table, however little of 
   const contentObj = Array.from({ length: 1200 }, (_, n) => ({ gid, name: `礼盒${n}`, buyPrice: (n * 7) % 1200 }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   const all = await boss.ask({ tbname: 'T_Product', M_action: 'ChaXunCount', matchObj: { gid } })
-  const arrive = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"page":[2-9]/)
-  const know = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"projectObj":{"_id":1}/)
+  const releaseRows = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"page":[2-9]/)
+  const releaseIds = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
   await expectCell(0, 0).toMatch(/^礼盒/)
 
@@ -305,9 +305,9 @@ test('sorting, searching and exporting cover the whole table, however little of 
   await cell(0, 0).tap()
   await paste(Array(900).fill('茶').join('\n'))
   await mine.tap('保存')
-  arrive()
+  releaseRows()
   await mine.page.getByRole('button', { name: '停止' }).tap()
-  know()
+  releaseIds()
   await mine.says('粘贴的内容没有填入')
 
   const price = 6
@@ -330,11 +330,11 @@ test('sorting, searching and exporting cover the whole table, however little of 
     .toEqual(['礼盒119', ...Array.from({ length: 10 }, (_, n) => `礼盒119${n}`)])
   await mine.shown().getByRole('searchbox').fill('')
 
-  const come = await holdRequests(mine.page, '**/fn/ZSGC')
+  const releaseExport = await holdRequests(mine.page, '**/fn/ZSGC')
   await mine.command('导出Excel')
   await mine.page.getByText('正在加载全部记录').waitFor()
   await mine.page.getByRole('button', { name: '停止' }).tap()
-  come()
+  releaseExport()
   await mine.page.getByText('正在加载全部记录').waitFor({ state: 'hidden' })
 
   const [file] = await Promise.all([mine.page.waitForEvent('download'), mine.command('导出Excel')])
@@ -474,7 +474,7 @@ test('a user who types faster than records load never writes into the wrong row'
     register_date: start - n,
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
-  const arrive = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"page":2/)
+  const release = await holdRequests(mine.page, '**/fn/ZSGC', /"T_Product".*"page":2/)
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
   const count = 10
   await cell(0, 0).waitFor()
@@ -490,7 +490,7 @@ test('a user who types faster than records load never writes into the wrong row'
   await next('12')
   // the row below is still on its way
   await next('13')
-  arrive()
+  release()
   await mine.shown().getByText('罐50　存量').waitFor()
   await next('14')
   await expectCell(49, count).toBe('12')

@@ -51,11 +51,11 @@ test('a slow sign-in does not close the page that its user reads meanwhile', asy
   const { page, open, route, shown, signIn, says } = office.mine
   await page.clock.install()
   await open('/pages/tabbar/tabbar-5/login/login')
-  const answer = await holdRequests(page, '**/fn/user-center', /"login"/)
+  const release = await holdRequests(page, '**/fn/user-center', /"login"/)
   await signIn(founder)
   await shown().getByText('注册账号').tap()
   await expect.poll(route).toContain('register')
-  answer()
+  release()
   await says('登录成功')
   await page.clock.runFor(3000)
   await nextFrames(page)
@@ -103,10 +103,10 @@ test('a user finds his own records, however late his sign-in is confirmed', asyn
   const mine = await office.boss.phone()
   const { page, open, shown, card, field } = mine
   const openLate = async (address: string) => {
-    const come = await holdRequests(page, '**/fn/user-center')
+    const release = await holdRequests(page, '**/fn/user-center')
     await open(`/pages/tabbar/tabbar-5/address/${address}&back=1`)
     await shown().waitFor()
-    come()
+    release()
   }
   await openLate('List?id=x')
   await card('江小雪').waitFor()

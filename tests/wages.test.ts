@@ -131,7 +131,7 @@ test('a clerk who changes the days changes the pay, also on a stored run, and wh
     const line = shown().locator('.field-line', { hasText: name })
     await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
     await shown().locator('.field-line').first().waitFor()
-    const come = await holdRequests(page, '**/fn/ZSGC', /"tbname":"T_wage"/)
+    const release = await holdRequests(page, '**/fn/ZSGC', /"tbname":"T_wage"/)
     if (await line.count()) await line.click()
     else {
       await tap('增加明细')
@@ -139,7 +139,7 @@ test('a clerk who changes the days changes the pay, also on a stored run, and wh
     }
     await field('bubbDays').locator('input').fill(days)
     await command('确定')
-    come()
+    release()
     await line.getByText(`应发：${pay}`).waitFor()
   }
 })

@@ -189,7 +189,7 @@ test('a supplier is paid what his deliveries are worth now, and not what the lis
   expect(await boss.find('T_inProduct', { supplier, used: 1 })).toMatchObject([{ names: '白卡', existCount: -1 }])
 })
 
-test('twelve deliveries are marked as paid although an answer gets lost', async () => {
+test('a user who marks twelve deliveries as paid gets one receipt for ten, although an answer is lost, and is asked about the rest', async () => {
   const { boss, mine } = office
   const supplier = '新桥书局'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })

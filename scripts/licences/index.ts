@@ -68,8 +68,8 @@ ${written(texts)}
 
 const written = (texts: string[]) => texts.map((text) => `<pre>${escaped(text)}</pre>`).join('\n')
 
-/** Adds the licences of the packages with which the app is packed for phones. */
-export function withShell(page: string, folder: string): string {
+/** For the app as phones pack it, which has more packages. `folder` has their `node_modules`. */
+export function addPhoneLicences(page: string, folder: string): string {
   const packages = `${folder}/node_modules`
   const { dependencies } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
   const names = Object.keys(dependencies).filter((name) => existsSync(`${packages}/${name}`))

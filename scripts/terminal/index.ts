@@ -63,7 +63,7 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
   if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
 }
 
-/** Prints and reports the jobs without a result. Those in `printed` are only reported: that failed before. */
+/** Prints the jobs without a result, and reports them. If a report fails, `printed` prevents a second print. */
 async function printWaiting(
   { ask }: Session,
   { userID, terminal, platform, gid }: Self,
