@@ -22,10 +22,10 @@ const trimmed = (join: Lookup): Lookup => (typeof join.from === 'string' ? { ...
 
 export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   if (typeof tbname !== 'string' || !tbname.trim()) throw new Refusal('缺少表名', 400)
-  const sent = Object.entries(body).filter(([key, value]) => value || !shapes[key])
-  const faulty = sent.find(([key, value]) => shapes[key]?.(value) === false)
+  const filled = Object.entries(body).filter(([key, value]) => value || !shapes[key])
+  const faulty = filled.find(([key, value]) => shapes[key]?.(value) === false)
   if (faulty) throw new Refusal(`请求有误：${faulty[0]}`, 400)
-  const datar = { matchObj: {}, ...Object.fromEntries(sent), tbname: tbname.trim() } as Datar
+  const datar = { matchObj: {}, ...Object.fromEntries(filled), tbname: tbname.trim() } as Datar
   refuseLong(datar)
   const { lookupObj, lookArr } = datar
   return {

@@ -23,6 +23,7 @@ interface VoucherColumns {
 export const isNamed = (reference: unknown): reference is Doc =>
   typeof reference === 'object' && reference !== null && !Array.isArray(reference)
 
+/** Lines that name goods, debts or delivered pieces have quantities; those of pay runs, for example, have none. */
 export const hasQuantities = (lineColumns: Column[]) => lineColumns.some(({ id }) => id === 'quantity')
 
 /** Only the lines in front of the first one without goods change the stock. */

@@ -265,7 +265,7 @@ test('a punch without a time is not saved', async () => {
   expect(await office.boss.find('T_attData', { name: '罗惊蛰' })).toEqual([])
 })
 
-test('a machine’s punches are imported once; people whom the company does not know are named', async () => {
+test('a machine’s punches are imported once; the user reads which people the company does not know', async () => {
   const { page, open, command, says, card } = office.mine
   const known = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
   await open(`${GROUP}/personnel/attendance/attData/List?id=${gid}`)

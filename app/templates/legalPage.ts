@@ -1,15 +1,15 @@
 import type { Operator } from '#model/operator.ts'
 import LegalPage from './LegalPage.vue'
 
-export type Run = string | { text: string; bold?: boolean; href?: string }
+export type Piece = string | { text: string; bold?: boolean; href?: string }
 /** An empty text is a blank line. */
-export type Paragraph = string | Run[] | { runs: Run[]; align?: 'right'; indent?: string }
+export type Paragraph = string | Piece[] | { pieces: Piece[]; align?: 'right'; indent?: string }
 
 /** Each legal text names the firm that runs the app, with its address. */
 export type LegalText = (operator: Operator) => Paragraph[]
 
-export const bold = (text: string): Run => ({ text, bold: true })
-export const link = (text: string, href = text): Run => ({ text, href })
+export const bold = (text: string): Piece => ({ text, bold: true })
+export const link = (text: string, href = text): Piece => ({ text, href })
 
 export const withBlankLines = (paragraphs: Paragraph[]): Paragraph[] =>
   paragraphs.flatMap((one, at) => (at ? ['', one] : [one]))

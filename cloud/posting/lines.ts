@@ -39,7 +39,7 @@ interface Removal {
 }
 
 /** Returns the stored lines that the user has removed from his form. Lines that a colleague has added since stay. */
-export function droppedLines(lines: Line[], stored: Doc[], { uid, late, removed }: Removal): Doc[] {
+export function removedLinesOf(lines: Line[], stored: Doc[], { uid, late, removed }: Removal): Doc[] {
   const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
   return stored.filter((one) => !kept.has(one) && isGone(one))

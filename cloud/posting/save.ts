@@ -25,7 +25,7 @@ import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
-import { droppedLines, matchLines, linesToStore, withItemIds, type Line } from './lines.ts'
+import { removedLinesOf, matchLines, linesToStore, withItemIds, type Line } from './lines.ts'
 import { lockItems } from './items.ts'
 import { asKnownBefore, noteRests, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
@@ -56,8 +56,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseTwins(lines)
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
-  const dropped = droppedLines(lines, linesBefore, { uid: clerk.uid, late, removed })
-  const items = await lockItems(tx, voucher, clerk, lines, dropped)
+  const removedLines = removedLinesOf(lines, linesBefore, { uid: clerk.uid, late, removed })
+  const items = await lockItems(tx, voucher, clerk, lines, removedLines)
   const saved = { lines: asKnownBefore(lines, sent), items, before: sent.record._id && before, sent: sent.record }
   // the save was done before, and the phone has lost the answer: it gets the same one again
   if (isDone) {
@@ -80,7 +80,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   await askBeforeSecondInMonth(tx, voucher, sent, clerk, lines, before)
 
   const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, items })
-  const known = new Set([...dropped, ...lines.map(({ stored }) => stored)])
+  const known = new Set([...removedLines, ...lines.map(({ stored }) => stored)])
   // the form may have loaded only some of the lines: its sums are not the voucher's
   const all = [...linesAfter, ...linesBefore.filter((line) => !known.has(line))]
   const sums = all.length ? sumsOf(sent.record, voucher, all) : {}
@@ -90,8 +90,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   refuseOtherPartners(voucher, lines, items, record, before)
   const hasNoLines = !all.length && (!before || linesBefore.length > 0)
   askAboutSlips(voucher, { lines, linesAfter, items, record, before, hasNoLines }, sent)
-  await writeLines(tx, voucher, lines, linesAfter, dropped)
-  const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...dropped]
+  await writeLines(tx, voucher, lines, linesAfter, removedLines)
+  const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...removedLines]
   const stockNotes = await moveStock(tx, voucher, items, touched, linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
 
@@ -128,9 +128,9 @@ async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKe
   return { _id, before, isDone: !claims.get(save!)!.isNew }
 }
 
-async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], dropped: Doc[]) {
-  if (dropped.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
-  if (dropped.length) await remove(tx, lineTable, { _id: { $in: dropped.map(({ _id }) => _id) } })
+async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], removedLines: Doc[]) {
+  if (removedLines.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
+  if (removedLines.length) await remove(tx, lineTable, { _id: { $in: removedLines.map(({ _id }) => _id) } })
   const isStored = (_: Doc, at: number) => Boolean(lines[at]!.stored)
   await merge(tx, lineTable, after.filter(isStored))
   const added = after.filter((line, at) => !isStored(line, at))

@@ -5,7 +5,7 @@ const agreement: LegalText = ({ firm, site, otherSite }) =>
   withBlankLines([
     {
       indent: '21pt',
-      runs: [
+      pieces: [
         '欢迎使用“Vesko助理”！《Vesko助理用户服务协议》（以下简称“本协议”）适用于注册、登录或者使用Vesko助理（以下简称“本应用”）的所有个人和单位（以下简称“您”）。',
       ],
     },

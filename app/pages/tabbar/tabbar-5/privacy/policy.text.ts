@@ -4,13 +4,13 @@ const policy: LegalText = ({ firm, smsProvider, email, messenger, phone, updated
   '',
   {
     indent: '26.25pt',
-    runs: [
+    pieces: [
       'Vesko助理（以下简称“本应用”）重视您的隐私。本政策说明我们收集哪些信息、为什么收集、如何使用和保护，以及您有哪些选择。本政策是《用户服务协议》的组成部分，您接受《用户服务协议》，即表示您同时接受本政策。',
     ],
   },
   {
     indent: '26.25pt',
-    runs: [
+    pieces: [
       '本应用没有嵌入第三方的统计、广告或者推送组件。为了区分您的设备，本应用会在设备上生成一个随机编号，它不包含手机的硬件识别码，清除本应用在手机或者浏览器中的数据后即失效。',
     ],
   },
@@ -96,9 +96,9 @@ const policy: LegalText = ({ firm, smsProvider, email, messenger, phone, updated
     phone,
     '。',
   ],
-  { align: 'right', runs: [] },
-  { align: 'right', runs: [firm] },
-  { align: 'right', runs: [`最近更新：${updated}`] },
+  { align: 'right', pieces: [] },
+  { align: 'right', pieces: [firm] },
+  { align: 'right', pieces: [`最近更新：${updated}`] },
 ]
 
 export default policy
