@@ -12,7 +12,6 @@ export interface SystemInfo {
 let aboutPhone: SystemInfo | undefined
 let network = ''
 
-/** Asks the phone for its model, status bar and network. Does nothing in a browser. */
 export async function openPhone() {
   if (!system) return
   // without an answer the app starts all the same
