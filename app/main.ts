@@ -66,7 +66,7 @@ async function start() {
 function launch(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
-  // after a failure with `false` the user has been told why
+  // a request that fails with `false` has told the user why
   repeatUntilAnswered(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
   // a silent track keeps the app connected in the background, for new messages; visitors with a link get none
   later(5000, () => da.share || bgplay())
@@ -83,6 +83,7 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
     },
   )
   on('logined', () => void linkGoEasy())
+  // the server no longer knows the token: `request` leads the user to the sign-in page
   on('signedOut', () => {
     da.resTime = 0
     void request()

@@ -16,13 +16,15 @@ export interface Reference {
 }
 
 /** Users' private records, accounts, and the administrator's tables belong to no company. */
-const isCompanys = (tbname: string) => {
+const belongsToCompany = (tbname: string) => {
   const { data } = placeOf(tbname) ?? {}
   return data?.mainID !== 'uid' && data?.rights !== 'administrator'
 }
 
 const companyTables = places
-  .filter((place) => place === placeOf(place.data.tbname) && place.data.tb_options && isCompanys(place.data.tbname))
+  .filter(
+    (place) => place === placeOf(place.data.tbname) && place.data.tb_options && belongsToCompany(place.data.tbname),
+  )
   .map(({ data }) => data.tbname.trim())
 
 const fieldFor: Record<string, (column: Column) => string> = {
@@ -37,7 +39,7 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
   if (!fieldFor[type]) return []
   if (cardTbnameIn) return companyTables.map((tbname) => [tbname, { [cardTbnameIn]: tbname }])
   const named = type === 'cardObj' ? cardTbname : (selTbname ?? datar?.tbname)
-  return named && placeOf(named) && isCompanys(named) ? [[named, {}]] : []
+  return named && placeOf(named) && belongsToCompany(named) ? [[named, {}]] : []
 }
 
 /** A combo box only suggests names, and an approval can be about any table: they don't keep records from deletion. */
@@ -46,19 +48,17 @@ const preventsDeletion = ({ type, holds, cardTbnameIn }: Column, named: string) 
 
 /** Several folders of `app/pages/` may describe the same table, each with references of its own. */
 export const references: Reference[] = places.flatMap(({ data: { tbname, tb_options } }) =>
-  tbname && isCompanys(tbname)
+  tbname && belongsToCompany(tbname)
     ? tb_options!.columns.flatMap((column) =>
-        namedBy(column)
-          .filter(([target]) => target !== tbname || column.type !== 'autocomplete')
-          .map(([target, among]) => ({
-            tbname: tbname.trim(),
-            title: tb_options!.tbname,
-            column,
-            target,
-            among,
-            field: fieldFor[column.type]!(column),
-            preventsDeletion: preventsDeletion(column, target),
-          })),
+        namedBy(column).map(([target, among]) => ({
+          tbname: tbname.trim(),
+          title: tb_options!.tbname,
+          column,
+          target,
+          among,
+          field: fieldFor[column.type]!(column),
+          preventsDeletion: preventsDeletion(column, target),
+        })),
       )
     : [],
 )

@@ -1,4 +1,4 @@
-/** Formulas with column titles, by which users convert units: 出库数量*500. A size of 1194*889 is multiplied out. */
+/** The app computes users' formulas, which convert units: 出库数量*500. A size of 1194*889 is multiplied out. */
 import { isNumeric, plain, round } from './amount.ts'
 import { failed, passed, type CheckResult } from './check/result.ts'
 import type { Doc } from './request.ts'
@@ -22,7 +22,7 @@ export function evaluate(formula: string, sources: FormulaSource[]): CheckResult
   if (mistake) return failed(mistake, '')
 
   let unknown = ''
-  const arithmetic = apart(formula).replace(TITLE, (title) => {
+  const arithmetic = separated(formula).replace(TITLE, (title) => {
     const source = sources.find(({ titles }) => titles.includes(title))
     if (!source) unknown ||= title
     return source ? written(source.record[source.ids[source.titles.indexOf(title)]!]) : ''
@@ -46,7 +46,7 @@ function findMistake(formula: string) {
 }
 
 /** If 数量 is 3, 数量2 must not become 32: it becomes "3 2", which is refused. */
-const apart = (formula: string) => formula.replace(BORDER, '$& ')
+const separated = (formula: string) => formula.replace(BORDER, '$& ')
 
 function written(value: unknown) {
   if (isNumeric(value)) return plain(value)

@@ -33,7 +33,7 @@ test.each([
   ['the supplier is missing', { detail: [{ ...line, unit: '' }] }, '操作终止，供应商不存在'],
   ['it is complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
   [
-    'the form has put in a price of 0',
+    'the price is the number 0, which the form has put in',
     { supplier_fid: 'a', detail: [line, { ...line, unitPrice: 0 }] },
     '操作被取消，第2项内容不完整',
   ],
@@ -42,9 +42,13 @@ test.each([
     { supplier_fid: 'a', detail: [{ ...line, unitPrice: '面议' }] },
     '操作被取消，第1项内容不完整',
   ],
-  ['the user has typed a price of 0', { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] }, undefined],
   [
-    'a line behind one without goods is not checked',
+    'the price is the text 0, which the user has typed',
+    { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] },
+    undefined,
+  ],
+  [
+    'a line behind one without goods is not checked, since it moves no stock',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],
@@ -53,7 +57,7 @@ test.each([
     { supplier_fid: 'a', detail: [line, free, { ...line, quantity: '1e99' }] },
     '操作被取消，第3项数值超限，最大值:不能超过1千万亿',
   ],
-  ['it never had lines', { supplier_fid: 'a', detail: '' }, undefined],
+  ['it has no lines', { supplier_fid: 'a', detail: '' }, undefined],
 ])('saving a voucher: %s', (_, record, expected) => {
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
 })

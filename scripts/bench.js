@@ -5,8 +5,8 @@ import { runnerImport } from 'vite'
 
 // with-postgres.sh needs a shell, which Windows lacks
 if (!process.env.DATABASE_URL && process.platform !== 'win32') {
-  const words = [process.execPath, ...process.argv.slice(1)]
-  process.exit(spawnSync('scripts/with-postgres.sh', words, { stdio: 'inherit' }).status ?? 1)
+  const command = [process.execPath, ...process.argv.slice(1)]
+  process.exit(spawnSync('scripts/with-postgres.sh', command, { stdio: 'inherit' }).status ?? 1)
 }
 
 // measures the app as users get it: without this line runnerImport would set "development"

@@ -17,9 +17,9 @@ export function devServer(): Plugin {
     const { openBooks } = await load('/cloud/start/books.ts')
     const db = await (kept.developmentDatabase ??= openBooks(settings))
     await (await load('/cloud/start/index.ts')).prepare(db, settings)
-    const made = await (await load('/cloud/server.ts')).createServer(db, settings)
-    await made.ready()
-    return made
+    const ours = await (await load('/cloud/server.ts')).createServer(db, settings)
+    await ours.ready()
+    return ours
   }
 
   const current = (vite: ViteDevServer) => {
@@ -38,11 +38,11 @@ export function devServer(): Plugin {
       if (process.env.VITEST) return
       vite.middlewares.use((request: IncomingMessage, response: ServerResponse, next) => {
         if (!OURS.test(request.url ?? '')) return next()
-        current(vite).then((made) => made.routing(request, response), next)
+        current(vite).then((ours) => ours.routing(request, response), next)
       })
       vite.httpServer?.on('upgrade', (request, socket, head) => {
         if (request.url?.startsWith('/socket'))
-          void current(vite).then((made) => made.server.emit('upgrade', request, socket, head))
+          void current(vite).then((ours) => ours.server.emit('upgrade', request, socket, head))
       })
       vite.httpServer?.on('close', async () => (await kept.developmentDatabase)?.close())
     },
@@ -56,7 +56,7 @@ export function devServer(): Plugin {
       if (this.environment.name !== 'ssr' || !/\/(cloud|model)\/|\/data\.ts$/.test(file)) return
       const old = server
       server = undefined
-      void old?.then((made) => made.close()).catch(() => {})
+      void old?.then((ours) => ours.close()).catch(() => {})
     },
   }
 }

@@ -27,7 +27,7 @@ test.each(['Asia/Shanghai', 'America/Los_Angeles', 'Pacific/Auckland'])(
   },
 )
 
-test('an empty date starts from now; a refused value and a text that is no date are none', () => {
+test('the picker of an empty date opens at the present time; 0 and a text that is no date give no time', () => {
   turnClock(chinaTime(2030, 1, 2, 3, 4))
   expect(wheelsOf(timeIn(''))).toEqual({ date: ['2030', '01', '02'], time: ['03', '04'] })
   expect([0, '0', 'soon', null].map(timeIn)).toEqual([undefined, undefined, undefined, undefined])
@@ -59,6 +59,6 @@ test.each([
   [digits, '１５', '15'],
   [phone, '+86 130 0000 0002', '13000000002'],
   [{}, '1,200元', '1,200元'],
-])('a text column with %j reads %j as %j', (keys, text, value) =>
-  expect(valueOf(text, { ...col('x', 'x', 'text'), ...keys })).toBe(value),
+])('a text column with %j reads %j as %j', (settings, text, value) =>
+  expect(valueOf(text, { ...col('x', 'x', 'text'), ...settings })).toBe(value),
 )

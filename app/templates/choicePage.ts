@@ -6,6 +6,7 @@ import ChoicePage from './ChoicePage.vue'
 import type { ListSettings } from './listPage.ts'
 
 export interface Choosing {
+  /** Without ticked rows it tells the user so, and returns nothing. */
   chosenRows: () => Doc[] | undefined
   master: () => InstanceType<typeof ListMaster>
   $href: (url: string) => unknown
@@ -18,6 +19,6 @@ export interface ChoiceSettings extends ListSettings {
   choose: (this: Choosing, command: string, fa: PageData) => unknown
 }
 
-/** A list on which the user ticks rows, and makes something of them: receipts, for example. */
+/** A list on which the user ticks rows and makes something of them, such as a receipt from unpaid deliveries. */
 export const choicePage = (table: TableData, settings: ChoiceSettings) =>
   ({ ...ChoicePage, table, settings }) as typeof ChoicePage

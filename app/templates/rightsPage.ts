@@ -7,6 +7,5 @@ export interface RightsSettings extends ListSettings {
   without?: string[]
 }
 
-/** On this page a manager ticks what a position may do. */
 export const rightsPage = (table: TableData, settings: RightsSettings = {}) =>
   ({ ...RightsPage, table, settings: { title: '职位权限配置', ...settings } }) as typeof RightsPage

@@ -110,15 +110,15 @@ describe('a stranger sees and changes no record of another company', () => {
 })
 
 test('a user who may not write learns nothing by trying', async () => {
-  const looker = await world.person('looker')
+  const powerless = await world.person('powerless')
   const books = ['T_outProduct', 'T_outDetail', 'T_Product', 'T_groupBook']
-  await world.employ(boss, firm, looker, Object.fromEntries(books.map((tbname) => [tbname, { look: false }])))
+  await world.employ(boss, firm, powerless, Object.fromEntries(books.map((tbname) => [tbname, { look: false }])))
   const state = { used: 1, oldQuantity: 3, quantity: 3, dueAmount: 5, sid: 'voucher', productId: 'goods' }
   const contentObj = { quantity: 4, dueAmount: 6, remark: '改' }
   for (const tbname of open) {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: 'somebody', remark: '底价', ...state }])).ids
     const guesses = [['remark', '底价', '猜'], ...(readByAll.includes(tbname) ? [] : [['_id', _id, 'none']])]
-    for (const { token } of [{ token: '' }, stranger, ...(books.includes(tbname) ? [looker] : [])])
+    for (const { token } of [{ token: '' }, stranger, ...(books.includes(tbname) ? [powerless] : [])])
       for (const M_action of ['XiuGai', 'ShanChu', 'MoRen'])
         for (const [field, ...values] of guesses) {
           const attempt = (value: unknown) =>
@@ -357,7 +357,7 @@ describe('a user who writes another company’s ids into his own records reads n
   })
 })
 
-test('a user who may add vouchers, but not edit them, can’t overwrite one by sending its keys', async () => {
+test('a user who may add vouchers, but not edit them, can’t overwrite one by sending the keys of its last save', async () => {
   const who = await world.person('adds')
   await world.employ(boss, firm, who, { T_outProduct: { add: true } })
   const save = async (by: Person, saveKey: string, record: object) =>
@@ -379,7 +379,7 @@ test('a user who may add vouchers, but not edit them, can’t overwrite one by s
 })
 
 describe('the fields that every record has', () => {
-  test('owner, company and address are set by the server, and so is the day if a phone has a wrong one', async () => {
+  test('the server sets owner, company and network address, and the day if a phone has a wrong one', async () => {
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
@@ -451,7 +451,7 @@ describe('the fields that every record has', () => {
     await expect(boss.ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 1 } })).rejects.toThrow(message)
   })
 
-  test('a user finds a line by its goods if he may see the goods, and changes no line that way', async () => {
+  test('a user who may see the goods finds lines by their name, and no user changes lines that way', async () => {
     const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '暗号纸' } })
     const { id } = await boss.ask('T_outDetail', 'TianJia', { contentObj: { gid: firm, productId: goods } })
     const blind = await world.person('no catalogue')
@@ -583,7 +583,7 @@ describe('accounts:', () => {
       ['a user who has typed a whole number reads it', () => stranger.ask, { telphone: { $regex: open } }, [whole]],
       ['a user finds a number in any field that may hold it', () => stranger.ask, { username: open }, [whole]],
       [
-        'a user who asks for two numbers at once finds at most the first',
+        'a user who asks for two numbers at once finds no account by the second',
         () => stranger.ask,
         { $or: [{ telphone: gone }, { telphone: open }] },
         [],

@@ -66,7 +66,7 @@ const prolong = (db: Database, uid: string, hash: string) =>
 
 const TICKET_VALID_FOR = 60_000
 
-/** Shows the message socket for a minute who is signed in. It may stand in a log: the token can't be made out of it. */
+/** Opens the message socket for a minute. Servers may log its address, so a ticket does not reveal the token. */
 export function ticketFor(token: string): string {
   const [uid, end] = [uidOf(token), now() + TICKET_VALID_FOR]
   return `${uid}.${end}.${sign(uid, end, hashOf(token))}`

@@ -22,7 +22,7 @@ const whole: Lookup = { from: 'T_friend', localField: 'gid', foreignField: 'gid'
 const none: Lookup = { from: 'T_friend', localField: 'none', foreignField: 'gid', as: 'none' }
 const few = { page: 1, pageSize: 5 }
 
-test('an answer holds what a phone can load', async () => {
+test('an answer may hold a thousand long records', async () => {
   expect((await ask({ M_action: 'ChaXunSum' })).data).toHaveLength(1000)
   expect((await ask({ ...few, lookupObj: whole, projectObj: { n: { $sum: '$all.at' } } })).data).toHaveLength(5)
 })
@@ -31,10 +31,13 @@ test.each<[string, Partial<Datar>]>([
   ['a table that is joined to each of ten records', { pageSize: 10, lookupObj: whole }],
   ['a text that is copied many times into each record', { projectObj: { x: Array(15).fill('$log') } }],
   [
-    'lists of lists, doubled by each step',
+    'a list that each step makes five times as long',
     { lookArr: Array(9).fill(none), proArr: Array(9).fill({ list: ['$list', '$list', '$list', '$list', '$list'] }) },
   ],
-  ['a group longer than any text', { M_action: 'ChaXunFLSUM', pushObj: { x: { $push: Array(40).fill('$log') } } }],
+  [
+    'a group of many copies of a long text',
+    { M_action: 'ChaXunFLSUM', pushObj: { x: { $push: Array(40).fill('$log') } } },
+  ],
 ])('an answer is refused as too long: %s', async (_, request) => {
   await expect(ask(request)).rejects.toMatchObject({ status: 413 })
 })
@@ -50,8 +53,8 @@ test('a query about a record with an endless list is ended', async () => {
   // a PostgreSQL server ends no query so soon: it answers others meanwhile
   if (db.concurrency > 1) return
   vi.stubEnv('QUERY_PATIENCE', '1')
-  const hurried = await testDatabase(['T_friend'])
+  const impatient = await testDatabase(['T_friend'])
   const long = Array.from({ length: 100_000 }, () => ({ n: [{ m: 1 }] }))
-  await insert(hurried, 'T_friend', [{ long }])
-  await expect(ask({ sortText: 'long.n.m' }, hurried)).rejects.toMatchObject({ status: 413 })
+  await insert(impatient, 'T_friend', [{ long }])
+  await expect(ask({ sortText: 'long.n.m' }, impatient)).rejects.toMatchObject({ status: 413 })
 })

@@ -40,7 +40,7 @@ test('a stranger who writes our ids into his books can’t keep us from deleting
   expect(await erase('T_groupBook', partner)).toEqual({ affectedDocs: 1 })
 })
 
-test('no record grows without end, neither by many small additions nor by marks as the default', async () => {
+test('no record grows without end, neither by many changes nor by requests that make it the default', async () => {
   const { gid, person } = theirs
   const second = await world.found(person, '丙公司')
   const long = '长'.repeat(40_000)
@@ -61,7 +61,7 @@ test.each([
   ['T_outProduct', 'save_key'],
   ['T_inMoneyDetail', 'sid'],
   ['T_outDetail', 'line_key'],
-])('who marks a record of %s as the default can’t change %s by it', async (tbname, field) => {
+])('a user who makes a record of %s the default can’t change %s by that request', async (tbname, field) => {
   const { gid } = ours
   const before = { gid, uid: boss.uid, [field]: 'kept' }
   const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]
@@ -88,11 +88,12 @@ test('a user who changes a company that is a colleague’s main one keeps his ow
   await expect(mark(theirs.gid, clerk.uid, clerk)).rejects.toThrow('404')
 })
 
-test('a user can’t grant his own requests', async () => {
+test('a worker can’t grant his own requests, and his boss can', async () => {
   const { gid } = ours
   const clerk = await world.person('clerk')
   const all = { add: true, edit: true }
   await world.employ(boss, gid, clerk, { T_holiday: all, T_declareMoney: all })
+  // 0 waits for an answer, 1 is granted, 2 paid, 3 refused
   const granted = { supplier_fid: 'clerk', audit: '2' }
   for (const person of [clerk, boss]) {
     const leave = await add('T_holiday', granted, { ...ours, person } as Office)
@@ -133,9 +134,9 @@ test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
 test.each([
   ['T_salaryDetail', 'T_salary'],
   ['T_stock', 'T_stock'],
-])('who asks again and again what deleting a record of %s would mean does not fill the disk', async (tbname, long) => {
+])('a user who asks what deleting a record of %s would mean does not fill the disk', async (tbname, main) => {
   const { gid, person } = theirs
-  const sid = await add(long, { supplier: '甲', fund_number: 1, text: randomBytes(500_000).toString('hex') }, theirs)
+  const sid = await add(main, { supplier: '甲', fund_number: 1, text: randomBytes(500_000).toString('hex') }, theirs)
   const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, theirs)
   const size = async () => {
     const [known] = await world.db.query<{ bytes: number }>(sql`select pg_database_size(current_database()) as bytes`)

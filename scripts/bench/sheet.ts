@@ -21,6 +21,7 @@ function cell({ shown }: Phone, row: number) {
 
 async function type(phone: Phone) {
   const { page } = phone
+  // selects the cell, then opens it
   await cell(phone, ROWS - 3).tap()
   await cell(phone, ROWS - 3).tap()
   await page.evaluate(() => {
@@ -34,6 +35,7 @@ async function type(phone: Phone) {
   for (const letter of TYPED) await page.keyboard.press(letter)
   await page.waitForTimeout(500)
   const slow = await page.evaluate(() => (globalThis as any).keys as number[])
+  // the browser reports no letter that took less than 16 ms
   const keys = [...Array(TYPED.length - slow.length).fill(16), ...slow]
   console.log(`a typed letter is seen after ${ms(median(keys))}, at the latest after ${ms(Math.max(...keys))}`)
 }

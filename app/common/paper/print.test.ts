@@ -20,9 +20,9 @@ beforeEach(() => {
   da.pageRout = places.map(({ route, data }) => ({ route, tbname: data.tbname, pageName: [] }))
 })
 
-async function page(directory: string, serialCodeInd = 3) {
+async function page(directory: string, placeOfNumber = 3) {
   const route = `pages/tabbar/tabbar-5/group/${directory}`
-  const fa = Object.assign(pageData(tableAt(route)), { serialCodeInd })
+  const fa = Object.assign(pageData(tableAt(route)), { serialCodeInd: placeOfNumber })
   await startLoading({}, fa, `/${route}/`)
   return fa
 }
@@ -80,7 +80,7 @@ describe('a delivery note', () => {
     expect(job().head[1].slice(0, 3)).toEqual(['SP1', '茶铺', ''])
   })
 
-  test('says nothing of the contact that only his form has filled in', async () => {
+  test('leaves out the samples that the form of a new contact has filled in', async () => {
     const made = { username: '李阿姨有限公司', telphone: '1', city: '广东省深圳市', liaisons: [{ name: '李阿姨' }] }
     vi.mocked(rowsOf).mockResolvedValueOnce([{ nickname: '李阿姨', ...made }])
     await draftPrint({ outNumber: 'SP1', supplier_fid: 's' }, await page('production/outProduct'))
@@ -106,7 +106,7 @@ describe('a delivery note', () => {
 })
 
 describe('any other record', () => {
-  test('shows the partner that it names, and the goods two steps away', async () => {
+  test('piece work shows the worker, and the delivered goods that it pays for', async () => {
     const partner = { name: '张三', state: '1', up_time: 1700000000000, telphone: 138 }
     vi.mocked(rowsOf).mockResolvedValueOnce([partner])
     const detail = [{ productId: { _id: 'out', productId: goods }, quantity: 3, unitpriceoption: '0' }]
@@ -192,7 +192,7 @@ describe('any other record', () => {
     ])
   })
 
-  test('with more than nine columns to a line is refused', async () => {
+  test('with more than nine columns to a line is refused, unless its table says which ones to print', async () => {
     const fa = await page('finance/salary')
     fa.detail.printColumns = undefined
     expect(await print9({ detail: [] }, fa, 'T_structure')).toBe(false)
@@ -200,7 +200,7 @@ describe('any other record', () => {
     expect(zuvData).not.toHaveBeenCalled()
   })
 
-  test('a list of debts has the title of its page, and says what is left of each', async () => {
+  test('a list says what is left of each debt, and has the title of its page', async () => {
     const debts = { dueAmount: 100, used: 1, rest: 40 }
     await printList([{ supplier: '茶铺', ...debts }], await page('production/outProduct'))
     expect(job().lines[1]).toContain('100（未结40）')

@@ -27,11 +27,14 @@ test.each([
   [0.35, 100, 0.0875, 8.8],
   [2, 100, 0.5, 50],
   [5, '', 1.25, 7.5],
-])('piece work on goods at %j, %j of them: %j each, %j together', (price, quantity, unitPrice, amount) => {
-  const sold = { unitPrice: price, quantity }
-  for (const make of [filledLine, lineToFill])
-    expect(make(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
-})
+])(
+  'piece work pays a quarter of the price, and at least 7.5 for a line: at %j, %j pieces give %j each, %j together',
+  (price, quantity, unitPrice, amount) => {
+    const sold = { unitPrice: price, quantity }
+    for (const make of [filledLine, lineToFill])
+      expect(make(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
+  },
+)
 
 test.each([
   ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
@@ -40,14 +43,14 @@ test.each([
   expect(lineToFill(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
 })
 
-test('goods that come in have their purchase price on the line, and keep their sale price on the card', () => {
+test('a line of goods that come in has their purchase price, and the goods themselves keep their sale price', () => {
   const goods = { unitPrice: 3, unit: '张' }
   const start = { empty, priceOf: () => 2 }
   expect(lineToFill(goods, start)).toMatchObject({ unitPrice: 2, productId: goods })
   expect(filledLine({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
 })
 
-test('a line that shows no card of its goods, as in a claim, gets their name', () => {
+test('a line of a claim shows no card of the picked goods, and gets their name', () => {
   const claim = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
   const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }
   for (const make of [filledLine, lineToFill])

@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 /** These samples repeat the name that the user has typed: where he has filled in the rest of a row, they are right. */
 const REPEAT_HIS_NAME = ['name', 'usName']
 
-/** A new contact is filled with sample accounts, which show what belongs where: takes them out before it is saved. */
+/** The form of a new worker shows sample papers and accounts: takes out those that the user has left untouched. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
   for (const [field, [sample = {}]] of Object.entries(samples)) {
     const keys = Object.keys(sample)

@@ -1,4 +1,3 @@
-/** The start of the app: loads its user, his company and the tables. */
 import { emit } from '#app/kit/bus.ts'
 import { whenNothingLoads } from '#app/kit/pages.ts'
 import { systemInfo } from '#app/kit/phone.ts'
@@ -28,11 +27,12 @@ export async function getData(routes: RouteEntry[]) {
   if (await getfuns()) emit('checkFuns', da.checkFuns)
 }
 
-/** Loads what belongs to the user, also after a sign-in. Resolves true, or nothing for a visitor by a link. */
+/** Loads what belongs to the user, also after a sign-in. A visitor with a share link has nothing to load. */
 export async function getNeedInfo(): Promise<true | undefined> {
   getNetwork()
   if (da.share) return undefined
-  if (!(await request())) throw false
+  const isSignedIn = await request()
+  if (!isSignedIn) throw false
   setWakeLock()
   getStoFriendList()
   // pages wait for the company, and not for the friends
@@ -56,7 +56,6 @@ export async function newestVersion(quietly = false) {
 /** Only Android installs packages; in a browser each start loads the newest version. */
 export const takesPackages = () => da.sysInfo.platform === 'android'
 
-/** Opens the update page when there is a newer package to install. */
 export async function checkUpdates() {
   if (!takesPackages() || !(await newestVersion(true)).isNewer) return
   void whenNothingLoads(() => href('/pages/tabbar/tabbar-5/update/update?back=1'))

@@ -64,7 +64,7 @@ test.each([
     ['f3', '150', 'gantanhao.png'],
   ],
   ['a category by its name', { state: 0, kind: 2 }, { icon }, ['a', '乙']],
-  ['a category that there is not', { state: 0, kind: 7 }, { icon }, ['a']],
+  ['a category that is no choice of the column', { state: 0, kind: 7 }, { icon }, ['a']],
 ])('the marks on the card of %s', (_, record, more, marks) => {
   expect(marksOf(head, record, page(more), listCard).map((mark) => mark.picture ?? mark.text)).toEqual(marks)
 })
@@ -82,12 +82,12 @@ test.each([
   ['typed by hand', {}, ['韩梅', '5']],
   ['that names a record', { productId: { name: '韩梅' } }, ['5']],
   ['that names a record which the user may not see', { productId: '01a2' }, ['韩梅', '5']],
-])('in the editor a line %s', (_, more, texts) => {
+])('the texts that a form shows of a line %s', (_, more, texts) => {
   const lines = linesOnForm([slotOf('productId'), slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })
 
-test('a card inside a list shows title and four lines, in the editor everything', () => {
+test('a card inside another one shows title and four lines, and everything on the form of a record without lines', () => {
   const listMode = Array.from({ length: 10 }, (_, n) => slot('其它', `c${n}`, `c${n}`))
   const fa = page({ quote: { tb_options: { listMode } } })
   const shown = (variant: typeof listCard) => nestedSlots({ productId: {} }, fa, variant)!.filter((one) => one.colname)

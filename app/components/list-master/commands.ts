@@ -35,7 +35,8 @@ const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
 async function rowsToExport(list: List): Promise<Doc[]> {
   const request = requestOf(list)
   if (isChecking(list.fa)) return withLoadTime(list, chosenRows(list))
-  if (!request || (list.isLoad === 'noMore' && !list.from)) return withLoadTime(list, list.tbData.slice(0, MOST_ROWS))
+  const hasAllRows = list.isLoad === 'noMore' && list.from === 0
+  if (!request || hasAllRows) return withLoadTime(list, list.tbData.slice(0, MOST_ROWS))
   return withLoadTime(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS), '正在导出'), now())
 }
 

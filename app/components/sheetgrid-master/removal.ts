@@ -9,7 +9,7 @@ import { describeRecords } from '#app/common/record/describe.ts'
 import { emit } from '#app/kit/bus.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { mayRemove, NO_RIGHT } from './locks.ts'
-import { ownerOf, recordOf } from './sheet.ts'
+import { ownerFilter, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 const FAILED = '删除失败!'
@@ -63,7 +63,7 @@ const unused = { used: { $ne: 1 } }
 const MOST_COUNTED = 500
 
 async function countAll(sheet: Sheet): Promise<string> {
-  const matchObj = { ...ownerOf(sheet), ...unused }
+  const matchObj = { ...ownerFilter(sheet), ...unused }
   const datar = { tbname: sheet.fa.tbname, M_action: 'ChaXunCount' as const, matchObj, page: 1, pageSize: MOST_COUNTED }
   const total = (await zuvData({ datar }).catch(() => undefined))?.total
   return total === undefined ? '' : `共 ${total}${total < MOST_COUNTED ? '' : '+'} 条`
@@ -75,7 +75,7 @@ const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => ty
 type Removed = { isDone: boolean; gone: number }
 
 async function removeAtOnce(sheet: Sheet): Promise<Removed> {
-  const matchObj = { ...ownerOf(sheet), ...unused }
+  const matchObj = { ...ownerFilter(sheet), ...unused }
   const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => false)
   return { isDone: Boolean(reply), gone: 0 }
 }
@@ -86,7 +86,7 @@ async function removeEach(sheet: Sheet): Promise<Removed> {
   for (;;) {
     const records = await rowsOf({
       tbname: sheet.fa.tbname,
-      matchObj: { ...ownerOf(sheet), ...unused, _id: { $nin: failed } },
+      matchObj: { ...ownerFilter(sheet), ...unused, _id: { $nin: failed } },
       projectObj: { f_ids: 0 },
     }).catch(() => null)
     if (!records?.length) return { isDone: Boolean(records) && !failed.length, gone }

@@ -70,9 +70,9 @@ export function showIfSelected(sheet: Sheet, row: Cells) {
 /** A double tap on a row number asks whether to delete the row, one on the corner whether to delete all records. */
 export function askOnDoubleTap(sheet: Sheet) {
   const { block, grid, cellXY } = sheet
-  const isAgain = sheet.justSelected === cellXY
-  sheet.justSelected = cellXY
-  sheet.$life.later(TWICE, () => (sheet.justSelected = ''))
+  const isAgain = sheet.justTapped === cellXY
+  sheet.justTapped = cellXY
+  sheet.$life.later(TWICE, () => (sheet.justTapped = ''))
   if (!isAgain || !block) return
   const row = grid!.options.data[block.y1]!
   if (isRow(block, grid!.options) && hasFirstCell(row)) void askToRemove(sheet, [row]).then(() => showValue(sheet))

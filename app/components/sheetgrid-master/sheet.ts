@@ -60,7 +60,6 @@ export const emptySheet = () => ({
   tbData: [] as Doc[],
 
   block: undefined as Block | undefined,
-  /** Where the user has begun to select cells, and where he has ended. */
   ends: undefined as { from: Spot; to: Spot } | undefined,
   /** The cell that the bar shows. `barKey` rises with each other cell, so that the bar gets a new field. */
   shown: undefined as Place | undefined,
@@ -71,8 +70,8 @@ export const emptySheet = () => ({
   ex: '' as number | '',
   ey: '' as number | '',
   record: {} as Doc,
-  reason: '',
-  justSelected: '',
+  reason: '', // why the selected row was not saved
+  justTapped: '',
 
   typing: undefined as Typing | undefined,
   newRow: undefined as Cells | undefined,
@@ -106,7 +105,7 @@ export function delaySaving<Work>(sheet: Sheet, work: Work): Work {
   return work
 }
 
-export const ownerOf = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
+export const ownerFilter = ({ fa }: Sheet): Filter => ({ [fa.mainID]: fa.optionid })
 
 /** Why rows were not saved, and the column to blame; -1 if that is not known. */
 export const refusals = new WeakMap<Cells, { reason: string; x: number }>()
@@ -154,7 +153,7 @@ export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(()
 
 export const referenceOf = ({ id }: Column) => `${id}_fid`
 
-/** Writes the id of the record that a cell names, into a hidden column, which is added with the first id. */
+/** Writes the id of the record that a cell names, into a column of its own, which is added with the first id. */
 export function writeReference(
   sheet: Sheet,
   row: Cells,

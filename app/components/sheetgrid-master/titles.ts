@@ -1,10 +1,11 @@
-/** The column titles of a spreadsheet page. The user drags their edges to make columns wider. */
+/** The column titles of a spreadsheet page: the first one is held in sight. The user drags their edges. */
 import type { Shown, Widths } from './widths.ts'
 
 export const HEAD = 45 // the height of the titles in pixels
 
 export class Titles {
-  private readonly halves: [HTMLElement, HTMLElement]
+  private readonly held: Element
+  private readonly others: Element
   private drawn = 0
 
   /** `changed`: the user has dragged an edge; `fit`: he has double-clicked it. */
@@ -20,17 +21,19 @@ export class Titles {
         <div class="sheet-others" role="presentation"></div>
       </div>`,
     )
-    this.halves = [...holder.querySelector('.sheet-titles')!.children] as [HTMLElement, HTMLElement]
+    this.held = holder.querySelector('.sheet-titles .sheet-held')!
+    this.others = holder.querySelector('.sheet-titles .sheet-others')!
     this.draw()
   }
 
-  /** New columns stand behind the others. */
   draw() {
-    for (const one of this.widths.shown.slice(this.drawn)) this.halves[this.drawn++ ? 1 : 0].append(this.title(one))
+    const { shown } = this.widths
+    for (const one of shown.slice(this.drawn)) (one === shown[0] ? this.held : this.others).append(this.title(one))
+    this.drawn = shown.length
   }
 
   private title(one: Shown) {
-    const { ownerDocument } = this.halves[0]
+    const { ownerDocument } = this.held
     const title = ownerDocument.createElement('div')
     title.className = 'sheet-title'
     title.role = 'columnheader'
@@ -41,16 +44,16 @@ export class Titles {
   }
 
   private edge(one: Shown, edge: HTMLElement) {
-    let start = 0
+    let offset = 0
     const stop = (event: Event) => event.stopPropagation()
     edge.addEventListener('pointerdown', (event) => {
       stop(event)
       edge.setPointerCapture(event.pointerId)
-      start = one.width - event.clientX
+      offset = one.width - event.clientX
     })
     edge.addEventListener('pointermove', ({ pointerId, clientX }) => {
       if (!edge.hasPointerCapture(pointerId)) return
-      this.widths.set(one, start + clientX)
+      this.widths.set(one, offset + clientX)
       this.on.changed()
     })
     // a touch on the edge must not select the column

@@ -9,7 +9,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { readingOf } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { inOrder } from './order.ts'
-import { ownerOf } from './sheet.ts'
+import { ownerFilter } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 /** Records in one request: few enough for the user to see the progress. */
@@ -33,7 +33,7 @@ const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]>
   rowsOf({
     tbname: sheet.fa.tbname,
     M_action: 'ChaXunSum',
-    matchObj: { ...conditions, ...ownerOf(sheet) },
+    matchObj: { ...conditions, ...ownerFilter(sheet) },
     projectObj: { _id: 1, [field]: 1 },
     page: undefined,
     pageSize: undefined,
@@ -72,7 +72,7 @@ function conditionFor(text: string, column: Column) {
 
 /** Leaves out the records that colleagues have deleted meanwhile. */
 export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
-  const matchObj = { _id: { $in: ids }, ...ownerOf(sheet) }
+  const matchObj = { _id: { $in: ids }, ...ownerFilter(sheet) }
   const records = await recordsWith(sheet.fa, { matchObj, page: 1, pageSize: ids.length })
   const places = new Map(ids.map((id, at) => [id, at]))
   const sorted = records.sort((a, b) => places.get(a._id)! - places.get(b._id)!)

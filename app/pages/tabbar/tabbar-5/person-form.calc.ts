@@ -27,7 +27,7 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
   fa.memory.sampledName = name
 }
 
-/** The samples of a person are invented: the editor does not store them. */
+/** For workers and résumés: unlike those of a contact, the editor does not store these samples. */
 export function samplePerson(event: MainEvent | undefined, fa: PageData) {
   fillSamples(event, fa, personSamples)
   if (fa.memory.sampledName) fa.memory.samples = personSamples(fa.memory.sampledName)

@@ -8,7 +8,7 @@ import { bindAccount, defaultProfile, fillSamples, samplePerson } from './person
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
-test('samples change with the name, and leave fields that the user has filled', () => {
+test('a new contact gets samples, which are stored with it: they follow the name, and leave what the user has typed', () => {
   const fa = pageData(contacts)
   const record: any = { nickname: '东方', username: '', liaisons: '' }
   fillSamples(typing(record), fa, sampleFields)
@@ -33,7 +33,7 @@ test.each([
   expect(record).not.toHaveProperty('username')
 })
 
-test('untouched samples of a person are not stored', () => {
+test('a new worker gets samples, too, but those that the user leaves untouched are not stored', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方', payAccount: '', resume: [] }
   const type = (name: string) => samplePerson(typing(Object.assign(record, { name })), fa)
@@ -52,7 +52,7 @@ test('untouched samples of a person are not stored', () => {
 
 describe('an account that is picked for a member of staff', () => {
   const city = staff.tb_options.columns.find(({ id }) => id === 'city')!.defaultVal
-  const begun = () => ({ name: '', sex: '0', birthday: '', telphone: '', city })
+  const newForm = () => ({ name: '', sex: '0', birthday: '', telphone: '', city })
   const typed = { name: '林建国', sex: '1', birthday: 473385600000, telphone: '13800000001', city: '广东省东莞市' }
   const account = {
     nickname: '小林',
@@ -64,20 +64,21 @@ describe('an account that is picked for a member of staff', () => {
   }
   const { address: _empty, ...known } = account
 
+  // a second later the app would show a message
   beforeEach(() => void vi.useFakeTimers())
   afterEach(() => void vi.useRealTimers())
 
   test.each([
-    ['fills the empty fields', begun(), [account], { ...begun(), ...known }],
+    ['fills the empty fields', newForm(), [account], { ...newForm(), ...known }],
     ['overwrites no field that the user has typed', typed, [account], { ...typed, nickname: '小林' }],
     [
-      'replaces the values of one that was picked by mistake',
-      begun(),
+      'replaces the values of another account, picked by mistake',
+      newForm(),
       [{ nickname: '小周', sex: '1', telphone: '13800000003', address: '一街' }, account],
-      { ...begun(), ...known, address: '' },
+      { ...newForm(), ...known, address: '' },
     ],
-    ['does not fill in what every account begins with', begun(), [defaultProfile], begun()],
-    ['does not fill in a masked phone number', begun(), [{ telphone: '138****0002' }], begun()],
+    ['does not fill in what every account begins with', newForm(), [defaultProfile], newForm()],
+    ['does not fill in a masked phone number', newForm(), [{ telphone: '138****0002' }], newForm()],
   ])('%s', (_, before, picked, after) => {
     const [fa, record] = [pageData(staff), { ...before }]
     for (const one of picked) bindAccount([0, 'selectData', record, one], fa)

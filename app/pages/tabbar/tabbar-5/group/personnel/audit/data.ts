@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, locked, sheet, slot } from '#app/words/
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Requests for leave, loans and expenses, as the colleague who decides on them sees and answers them. */
+/** What a colleague decides about leave, loans and expenses: `productId` is the request, in the table `tbname`. */
 export default {
   tbname: 'T_audit',
   cardNumBoxshow: true,

@@ -38,13 +38,15 @@ export function unknownTitles(rows: Doc[]): string[] {
   return [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((title) => title && !known.has(title))
 }
 
-const notOnlyOfGoods = ['name', 'remark', 'register_date']
+const inListsOfPeopleToo = ['name', 'remark', 'register_date']
 
 /** A list of people has names and dates, too. A list of goods also has prices or sizes, or no unknown columns. */
 export function isGoodsList(rows: Doc[]) {
-  const isTold = Object.keys(titles).some((field) => !notOnlyOfGoods.includes(field) && hasColumn(rows, field))
+  const hasGoodsColumn = Object.keys(titles).some(
+    (field) => !inListsOfPeopleToo.includes(field) && hasColumn(rows, field),
+  )
   const first = rows.find(isFilled)
-  return Boolean(first && cell(first, 'name') && (isTold || !unknownTitles(rows).length))
+  return Boolean(first && cell(first, 'name') && (hasGoodsColumn || !unknownTitles(rows).length))
 }
 
 /** Where the user has merged cells, only the first row has the name. */
