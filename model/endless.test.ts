@@ -11,7 +11,7 @@ test.each<[string, (text: string) => unknown, unknown?]>([
   ['staff number', (jobNum) => jobNumberOf({ jobNum })],
   ['phone number', phoneOf],
   ['typed number', readNumber],
-])('a text of millions of characters is no %s, which is seen at once', (_, read, expected) => {
+])('the server sees at once that a text of millions of characters is no %s', (_, read, expected) => {
   for (const [part, end] of [
     ['0', 'x'],
     ['1', '..'],
@@ -23,7 +23,7 @@ test.each<[string, (text: string) => unknown, unknown?]>([
   }
 })
 
-test('a number has as many characters as the database reads', () => {
+test('a number has at most 50 characters, in the app and in the database', () => {
   expect(['1'.repeat(50), '1'.repeat(51)].map(isNumeric)).toEqual([true, false])
 })
 

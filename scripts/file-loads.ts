@@ -17,7 +17,7 @@ export const fileLoads = (): Plugin => ({
   config: () => ({
     build: {
       modulePreload: {
-        // Vite names only the files that an import needs beside its own: `loadFiles` gets the name of that one, too
+        // Vite names no file if an import needs only its own one, but `loadFiles` has to fetch that, too
         resolveDependencies: (file, needed, { hostType }) => (hostType === 'js' && !needed.length ? [file] : needed),
       },
     },

@@ -10,12 +10,12 @@ const TIME_TO_NOTICE = 250
 const WATCH_EVERY = 100
 const WATCH_FOR = 20_000
 
-/** What a second tap must not press. `data-decides` adds an element, `data-leads` excepts a button that only opens. */
+/** A second tap must not press these, nor what has `data-decides`. Buttons with `data-leads` only open a page. */
 const decides =
   '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-decides]'
-/** The user knows these at a glance: the grey around a popup, an arrow that closes a list, and rows to choose from. */
-const decidesSoon = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
-/** What the user sees as one thing: he means all of it, whichever part he taps. So it is with the wheel of a picker. */
+/** The same, but for less time: the grey around a popup, an arrow that closes a list, and rows to choose from. */
+const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-decides=soon]'
+/** A tap on any part of these means the whole of it, and so does one on the wheel of a picker. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
@@ -50,13 +50,13 @@ export function ignoreSecondTaps() {
     if (!event.detail) return
     const target = event.target as Element
     // a busy phone may already show something else when it reports the tap: the user has not meant that
-    if (thingOf(target) !== meant && target.closest(`${decides}, ${decidesSoon}`)) isIgnored = true
+    if (thingOf(target) !== meant && target.closest(`${decides}, ${knownAtAGlance}`)) isIgnored = true
     if (!isIgnored) return event.type === 'click' && remember(event)
     event.stopPropagation()
     event.preventDefault()
   }
   addEventListener('pointerdown', touched, true)
-  // a `mousedown` would take the focus from the field in which the user is typing
+  // an ignored tap must leave the focus in the field where the user types: it would move on `mousedown`
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
   // a user who scrolls (`pointercancel`, `wheel`) or types has looked
@@ -70,9 +70,9 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const touched = target as Element
   if (tap.thingNow === tap.thing || thingOf(touched) === tap.thing) return false
   if (Math.hypot(clientX - tap.x, clientY - tap.y) > SAME_PLACE) return false
-  // the difference is below zero if the thing has come since the finger went down
+  // the thing may have come after the finger went down: then the difference is below zero
   const isNewerThan = (wait: number) => timeStamp - tap.changedAt < wait
-  if (touched.closest(decidesSoon)) return isNewerThan(TIME_TO_RECOGNISE)
+  if (touched.closest(knownAtAGlance)) return isNewerThan(TIME_TO_RECOGNISE)
   if (!touched.closest(decides)) return false
   // a popup has closed, and the user knows what it covered
   return tap.seen.includes(touched)

@@ -30,8 +30,8 @@ export function col<Extra extends object>(
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const inner = { hidden: true, readOnly: true } as const
+/** A user sees such a field only if his position names its table or, with `closedBut`, one of the given tables. */
 export const closed = { closed: [] }
-/** Users see such a field only if their position names its table (`closed`), or one of these others. */
 export const closedBut = (...closed: string[]) => ({ closed })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
@@ -47,34 +47,34 @@ export const empty = { defaultVal: '' } as const
 export const shown = { hidden: false } as const
 export const open = { hidden: false, readOnly: false } as const
 
-const kept = { ...inner, ...noPrint }
+const unseen = { ...inner, ...noPrint }
 
-const closing = {
-  images: ['图片', 'image', kept],
-  files: ['文件', 'file', kept],
-  remark: ['备注', 'textarea', kept],
-  register_date: ['创建时间', 'calendar', kept],
-  up_time: ['更新时间', 'calendar', kept],
-  uid: ['用户id', 'text', kept],
-  gid: ['集团ID', 'text', kept],
-  sid: ['上级ID', 'text', kept],
-  lid: ['推荐人ID', 'text', { ...kept, defaultVal: ' ' }],
-  f_ids: ['操作流程IDS', 'text', kept],
-  vis_d: ['可见度', 'text', kept],
-  a_ids: ['主动IDS', 'text', kept],
-  p_ids: ['被动IDS', 'text', kept],
-  register_ip: ['IP地址', 'text', { ...kept, ...noDefault }],
-  _id: ['_ID', 'text', { ...kept, ...noDefault, isEdit: false }],
+const lastColumns = {
+  images: ['图片', 'image', unseen],
+  files: ['文件', 'file', unseen],
+  remark: ['备注', 'textarea', unseen],
+  register_date: ['创建时间', 'calendar', unseen],
+  up_time: ['更新时间', 'calendar', unseen],
+  uid: ['用户id', 'text', unseen],
+  gid: ['集团ID', 'text', unseen],
+  sid: ['上级ID', 'text', unseen],
+  lid: ['推荐人ID', 'text', { ...unseen, defaultVal: ' ' }],
+  f_ids: ['操作流程IDS', 'text', unseen],
+  vis_d: ['可见度', 'text', unseen],
+  a_ids: ['主动IDS', 'text', unseen],
+  p_ids: ['被动IDS', 'text', unseen],
+  register_ip: ['IP地址', 'text', { ...unseen, ...noDefault }],
+  _id: ['_ID', 'text', { ...unseen, ...noDefault, isEdit: false }],
 } satisfies Record<string, [title: string, type: string, extra: Partial<Column>]>
 
-type Closing = keyof typeof closing
+type LastColumn = keyof typeof lastColumns
 
 /** The last columns of nearly every table, usually hidden. `differences` changes some; false leaves one out. */
-export function bookkeeping(differences: Partial<Record<Closing, Partial<Column> | false>> = {}): Column[] {
-  return (Object.keys(closing) as Closing[]).flatMap((id) => {
+export function bookkeeping(differences: Partial<Record<LastColumn, Partial<Column> | false>> = {}): Column[] {
+  return (Object.keys(lastColumns) as LastColumn[]).flatMap((id) => {
     const difference = differences[id]
     if (difference === false) return []
-    const [title, type, extra] = closing[id]
+    const [title, type, extra] = lastColumns[id]
     return [col(id, title, type, { ...extra, ...difference })]
   })
 }

@@ -24,8 +24,8 @@ const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
     ['number', 'digit'].includes(type) &&
     !/天数|数量|试用期/.test(title))
 
-/** Not secret: the staff knows its company's accounts, and one contact book is only there to try out columns. */
-const told = ['T_group.Other_account', 'T_groupBooktest.otherAccount', 'T_groupBooktest.payAccount']
+/** The staff knows its company's accounts, and `T_groupBooktest` is only there to try out columns. */
+const notSecret = ['T_group.Other_account', 'T_groupBooktest.otherAccount', 'T_groupBooktest.payAccount']
 
 const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter((name) => name)
 
@@ -52,7 +52,7 @@ beforeAll(async () => {
       const number = 7_000_000 + secrets.length
       const value = ['number', 'digit'].includes(type) ? number : `机密${number}`
       record[field] = type === 'array' ? [{ account: value }] : value
-      if (!told.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
+      if (!notSecret.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
     }
     if (['T_staff', 'T_groupBook'].includes(tbname)) {
       // when a user makes a friend a worker or a customer, the new record keeps all that he had noted about him
@@ -100,7 +100,7 @@ test('no list, sum, group or join tells a worker what he may not see', async () 
   expect([...leaks]).toEqual([])
 })
 
-test('a join tells a worker nothing by the values that he has written into a record of his own', async () => {
+test('a worker who writes guesses into his own record learns from no join which of them are right', async () => {
   const guessed = { _id: 'guesses', gid: firm, uid: worker.uid, remark: secrets.map(({ value }) => value) }
   await insert(world.db, 'T_holiday', [guessed])
   const leaks: string[] = []
@@ -142,8 +142,8 @@ test('no link, form or function tells a worker what he may not see', async () =>
     for (const { id: field } of allColumns(tbname))
       await call('nextNumber', { tbname, field, record: { _id }, param: { codeCnName: field } })
   }
-  const told = JSON.stringify(answers)
-  expect(secrets.filter(({ value }) => told.includes(String(value)))).toEqual([])
+  const text = JSON.stringify(answers)
+  expect(secrets.filter(({ value }) => text.includes(String(value)))).toEqual([])
 })
 
 test('a position opens the closed fields of the tables that it names, and of no others', async () => {
@@ -157,11 +157,11 @@ test('a position opens the closed fields of the tables that it names, and of no 
         return JSON.stringify((await world.post('ZSGC', datar, token)).body)
       }),
     )
-    const isTold = ({ value }: Secret) => answers.some((text) => text.includes(String(value)))
+    const isRead = ({ value }: Secret) => answers.some((text) => text.includes(String(value)))
     const found = [...tables].flatMap((tbname) => {
-      const [own, told] = [secrets, secrets.filter(isTold)].map((some) => some.filter((one) => one.tbname === tbname))
-      if (!told!.length) return []
-      return told!.length === own!.length ? tbname : `${tbname}: ${told!.map(({ field }) => field)}`
+      const [all, read] = [secrets, secrets.filter(isRead)].map((some) => some.filter((one) => one.tbname === tbname))
+      if (!read!.length) return []
+      return read!.length === all!.length ? tbname : `${tbname}: ${read!.map(({ field }) => field)}`
     })
     if (found.length) opened[right] = found
   }
@@ -223,7 +223,7 @@ test('a worker who guesses a secret does not learn whether he is right', async (
   expect(leaks).toEqual([])
 })
 
-test('a worker does not read a colleague’s pay in fields that a save has stored without a column', async () => {
+test('a worker does not read a colleague’s pay, also where a save has stored it in a field without a column', async () => {
   const office = new Office(world, boss, firm)
   const line = { productId: '', name: '折盒', quantity: 1, unit: '张', unitPrice: 7654.5, amount: 7654.5 }
   await office.save('T_work', office.new({ supplier: '罗', supplier_fid: 'somebody', type: '自定义', detail: [line] }))

@@ -51,7 +51,7 @@ export class Callers {
     await this.db.notify(RIGHTS_CHANGED, uid)
   }
 
-  async forgetAfter({ tbname, M_action, contentObj }: Datar, me: Caller) {
+  async forgetRightsAfter({ tbname, M_action, contentObj }: Datar, me: Caller) {
     if (tbname === 'T_staff' || tbname === 'T_position') await this.forget()
     if (tbname === 'T_group' && M_action === 'ShanChu') await this.forget()
     if (tbname === 'T_group' && M_action === 'TianJia') await this.forget(me.uid)

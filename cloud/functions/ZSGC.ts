@@ -2,7 +2,7 @@
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
-import { completeNumbers } from '#cloud/account/phone-numbers.ts'
+import { completePhoneNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewestItems } from '#cloud/chat/items.ts'
 import { datarOf, refuseConditionsOnOtherTables } from '#cloud/datar.ts'
@@ -25,7 +25,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   if (!Object.hasOwn(WRITES, datar.M_action)) {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
     if (datar.M_action !== 'ChaXun') return done(found)
-    await completeNumbers(db, me, datar.tbname, found.data ?? [])
+    await completePhoneNumbers(db, me, datar.tbname, found.data ?? [])
     return done(await withNewestItems(db, me.uid, datar.tbname, found))
   }
   refuseSignedOut(me, datar)
@@ -37,17 +37,17 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         ? firstAnswer(tx, datar, stored)
         : writeAs({ db: withTimeLimit(wrote ? withByteCount(tx, wrote) : tx), me, datar, address, settings }),
     )
-  const deletes = datar.M_action === 'ShanChu' && me.uid
+  const isDeletion = datar.M_action === 'ShanChu' && me.uid
   // for a user who has written too much today every failed deletion counts
-  const least = deletes && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
-  const data = await (deletes && (!least || voucherOf(datar.tbname))
+  const least = isDeletion && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
+  const data = await (isDeletion && (!least || voucherOf(datar.tbname))
     ? countingFailures(db, me.uid, least, write)
     : write())
-  await callers.forgetAfter(datar, me)
+  await callers.forgetRightsAfter(datar, me)
   return done(Object.keys(data).length ? data : undefined)
 }
 
-/** Failed deletions fill the disk for hours: after twenty that wrote `least` bytes or more the user has to wait. */
+/** What failed deletions write stays on the disk for hours: after twenty of `least` bytes or more the user waits. */
 async function countingFailures<T>(
   db: Database,
   uid: string,

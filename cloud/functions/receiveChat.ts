@@ -1,6 +1,6 @@
 /** Fetches the messages that wait for the user, and what has changed in his chats since his device last asked. */
 import type { Received } from '#model/chat.ts'
-import { FRIENDS, completeNumbers } from '#cloud/account/phone-numbers.ts'
+import { FRIENDS, completePhoneNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { newsSince } from '#cloud/chat/news.ts'
 import { hasWaitingMessages, deliverMessages } from '#cloud/chat/receive.ts'
@@ -15,6 +15,6 @@ export default async function receiveChat({ db, me, body }: Call): Promise<Recei
     : undefined
   if (delivered?.count) await notifyOfChange(db, me.uid, delivered.at).catch((error) => logError('notice', error))
   const news = await newsSince(db, me.uid, Number(body.since) || 0)
-  await completeNumbers(db, me, FRIENDS, news.friends)
+  await completePhoneNumbers(db, me, FRIENDS, news.friends)
   return { ...news, count: delivered?.count ?? 0, isMore: delivered?.isMore ?? false }
 }

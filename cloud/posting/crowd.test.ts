@@ -49,7 +49,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
   /** Each voucher says in `remark` how many lines belong to it: this is compared with the stored ones at the end. */
   const save = async (kind: Kind, form: Form) => {
     form.record.remark = form.record.detail.length
-    const { id } = await office.save(kind, form, !below(4))
+    const { id } = await office.save(kind, form, { isLost: !below(4) })
     if (!below(4)) await Promise.all([office.save(kind, form), office.save(kind, form)])
     known.push({ kind, _id: id })
   }

@@ -1,4 +1,4 @@
-/** Remembers by which formula a user has converted goods into another unit, to offer it the next time. */
+/** Stores the formulas by which users convert units: a form with the same two units then begins with the last one. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, merge, type Database } from '#cloud/store/index.ts'
@@ -22,9 +22,9 @@ export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid,
   if (!used.size) return
   const sids = [...used.values()].map(({ sid }) => sid)
   const known = (await find(tx, TABLE, { gid, sid: { $in: sids } })).flatMap((one) => {
-    const again = used.get(keyOf(one))
+    const usedAgain = used.get(keyOf(one))
     used.delete(keyOf(one))
-    return again ? [{ ...again, _id: one._id }] : []
+    return usedAgain ? [{ ...usedAgain, _id: one._id }] : []
   })
   await merge(tx, TABLE, known)
   if (used.size) await insert(tx, TABLE, [...used.values()])

@@ -303,7 +303,7 @@ describe('a save whose answer got lost', () => {
   test('is made once, however often it is sent', async () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4), line({ name: '新品' }, 1)))
-    const first = await office.save(IN, form, true)
+    const first = await office.save(IN, form, { isLost: true })
     const others = await Promise.all([1, 2, 3].map(() => office.send({ tbname: IN, ...form.last })))
     expect(others.map(({ id }) => id)).toEqual([first.id, first.id, first.id])
     expect(others[0]).toEqual(first)
@@ -316,7 +316,7 @@ describe('a save whose answer got lost', () => {
   test('brings its messages when it is answered', async () => {
     const form = office.new(voucher(line({ _id: 'gone' }, 1), line(await goods(), -2, { amount: -4 })))
     Object.assign(form.record, { supplier_fid: 'gone' })
-    const { messages } = await office.save(IN, form, true)
+    const { messages } = await office.save(IN, form, { isLost: true })
     expect(messages).toHaveLength(3)
     expect((await office.askForLostAnswer(IN, form)).messages).toEqual(messages)
     form.last = undefined
@@ -328,7 +328,7 @@ describe('a save whose answer got lost', () => {
     const form = office.new(voucher(line(paper, 19.6)))
     await office.save(IN, form)
     form.record.detail = [{ name: '运费' }, { ...form.record.detail[0], quantity: 15.3 }, line(card, 1)]
-    const { messages } = await office.save(IN, form, true)
+    const { messages } = await office.save(IN, form, { isLost: true })
     expect(messages).toEqual([2, 3].map((at) => `第${at}项排在自由填写的明细后面，没有计入`))
     expect((await office.askForLostAnswer(IN, form)).messages).toEqual(messages)
     expect(await stock(paper)).toEqual([19.6, 1])
@@ -341,7 +341,7 @@ describe('a save whose answer got lost', () => {
     const form = office.new(voucher(line(paper, 4)))
     for (const quantity of [4, 4, 5]) {
       form.record.detail[0].quantity = quantity
-      await office.by(adder).save(IN, form, true)
+      await office.by(adder).save(IN, form, { isLost: true })
     }
     expect(await stock(paper)).toEqual([5, 1])
   })
@@ -352,7 +352,7 @@ describe('a save whose answer got lost', () => {
     const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
     const form = await reopen(IN, id)
     form.record.names = '改'
-    await office.by(editor).save(IN, form, true)
+    await office.by(editor).save(IN, form, { isLost: true })
     expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
@@ -361,12 +361,12 @@ describe('a save whose answer got lost', () => {
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))
-    const { id } = await office.by(adder).save(IN, form, true)
+    const { id } = await office.by(adder).save(IN, form, { isLost: true })
     await office.by(adder).askForLostAnswer(IN, form)
     form.last = undefined
     const again = (save_key: string) => {
       form.record.detail[0].quantity++
-      return office.by(adder).save(IN, { record: { ...form.record, save_key } }, true)
+      return office.by(adder).save(IN, { record: { ...form.record, save_key } }, { isLost: true })
     }
     turnClock(Date.UTC(2025, 0, 16, 1))
     await expect(again(form.record.save_key)).rejects.toThrow('403')
@@ -379,7 +379,7 @@ describe('a save whose answer got lost', () => {
 
   test('can’t be corrected by removing a line for which a worker has been paid meanwhile', async () => {
     const form = office.new(voucher(line(await goods(9), 4), line(await goods(9), 1)))
-    const { id: sid } = await office.save(OUT, form, true)
+    const { id: sid } = await office.save(OUT, form, { isLost: true })
     await update(world.db, 'T_outDetail', { sid }, { used: 1 })
     form.record.detail.pop()
     await expect(office.save(OUT, form)).rejects.toThrow('不能删除已经被使用的记录')
@@ -397,9 +397,9 @@ describe('a save whose answer got lost', () => {
   test('can be corrected again and again, and stores one voucher', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 4), line(card, 1)))
-    const { id } = await office.save(IN, form, true)
+    const { id } = await office.save(IN, form, { isLost: true })
     form.record.detail = [{ ...form.record.detail[0], quantity: 5 }]
-    await office.save(IN, form, true)
+    await office.save(IN, form, { isLost: true })
     form.record.detail.push(line(card, 8))
     expect((await office.save(IN, form)).id).toBe(id)
     expect([await stock(paper), await stock(card)]).toEqual([

@@ -98,7 +98,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     if (questions.length) {
       await expect(office.save(tbname, form)).rejects.toThrow(questions.join('\n'))
       // a yes to another question does not count
-      await expect(office.save(tbname, form, false, [`${questions[0]}0`])).rejects.toThrow('是否继续？')
+      await expect(office.save(tbname, form, { agreed: [`${questions[0]}0`] })).rejects.toThrow('是否继续？')
     }
     expect(await count(world.db, tbname, {})).toBe(before)
     expect(await office.saveAndAgree(tbname, form)).toEqual(questions)

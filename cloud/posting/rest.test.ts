@@ -106,7 +106,7 @@ describe.each([
   test('a user who asks for a lost answer reads what is left of the debt', async () => {
     const id = await owed(100)
     const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
-    await office.save(money, form, true)
+    await office.save(money, form, { isLost: true })
     expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 

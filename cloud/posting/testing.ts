@@ -49,7 +49,7 @@ export class Office {
   }
 
   /** With `isLost` the form never gets the answer. */
-  async save(tbname: string, form: Form, isLost = false, agreed: string[] = []): Promise<Saved> {
+  async save(tbname: string, form: Form, { isLost = false, agreed = [] as string[] } = {}): Promise<Saved> {
     if (form.last) await this.askForLostAnswer(tbname, form).catch(unlessNotStored)
     const { record } = form
     const save = prepareSave(record, newKey)
@@ -65,7 +65,7 @@ export class Office {
   /** Saves, says yes to the server's questions, and resolves these. */
   async saveAndAgree(tbname: string, form: Form): Promise<string[]> {
     const agree = await this.save(tbname, form).then(() => [], questionsIn)
-    if (agree.length) await this.save(tbname, form, false, agree)
+    if (agree.length) await this.save(tbname, form, { agreed: agree })
     return agree
   }
 

@@ -21,7 +21,7 @@ const shifts = [
 const people: { name: string; job: string; since: number; left?: boolean; came: number[]; work?: number; is: Doc }[] = [
   { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, is: days(27, 27, 6250.5) },
   { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), is: days(27, 27, 6000) },
-  // he works since the 3rd of December, but by his staff record he was hired on the 2nd of January
+  // came from the 3rd of December, though his staff record says that he was hired on the 2nd of January
   { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), is: days(25, 25, 5800) },
   { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), is: days(16, 16, 3600) },
   // off for the last week, and back for a day in January
@@ -103,10 +103,10 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
   await expect(office.save('T_salary', again)).rejects.toThrow('JS27011001')
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
   // the user has agreed to a second run beside another one, which does not count here
-  await expect(office.save('T_salary', again, false, ['other'])).rejects.toThrow('JS27011001')
+  await expect(office.save('T_salary', again, { agreed: ['other'] })).rejects.toThrow('JS27011001')
   // a person whom the user has added by hand gets his name, too
   again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]
-  await office.save('T_salary', again, false, [first!._id])
+  await office.save('T_salary', again, { agreed: [first!._id] })
   expect(again.record.detail.map(({ name }: Doc) => name)).toEqual([...detail.map(({ name }) => name), '古'])
   // a user who saves the same run again is not asked
   await office.save('T_salary', again)
@@ -119,7 +119,7 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
   expect((await office.save('T_work', late)).messages).toEqual([])
   turnClock(december(31))
   const last = office.new({ ...work, _id: '', dueAmount: 40 })
-  expect((await office.save('T_work', last, true)).messages).toEqual(said)
+  expect((await office.save('T_work', last, { isLost: true })).messages).toEqual(said)
   expect((await office.askForLostAnswer('T_work', last)).messages).toEqual(said)
   const asked = await world.post('getUses', { tbname: 'T_work', matchObj: { gid, _id: work!._id } }, boss.token)
   expect(asked.body).toEqual({ uses: [{ title: '结算', count: 2 }] })

@@ -281,6 +281,6 @@ test('a worker reads what he was paid for a settled month, and what he may expec
   const first = run([own])
   await office.save('T_salary', first)
   expect(await predicted()).toMatchObject({ isPaid: true, bubbDays: 25, boon: 50, amount: 6050 })
-  await office.save('T_salary', run([{ ...own, boon: 0, lead: 0, amount: 70 }]), false, [first.record._id])
+  await office.save('T_salary', run([{ ...own, boon: 0, lead: 0, amount: 70 }]), { agreed: [first.record._id] })
   expect(await predicted()).toMatchObject({ bubbDays: 25, boon: 50, amount: 6120 })
 })

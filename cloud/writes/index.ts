@@ -1,4 +1,4 @@
-/** Every write of a table starts here: it checks the user's right, then does what the table needs besides storing. */
+/** Every write of the data function: checks the user's right, then does what the table needs besides storing. */
 import type { Datar, ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
@@ -59,7 +59,7 @@ export function refuseSignedOut({ uid }: Caller, datar: Datar) {
   if (!uid && !selfChecking.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
 }
 
-/** Runs a write in its transaction. A table's own writer never replaces the guards that keep stocks and debts right. */
+/** Runs a write in its transaction. A table's own work lies around the guards that keep stocks and debts right. */
 export async function writeAs(write: Write, own = differences): Promise<ZsgcData> {
   const { tbname, M_action } = write.datar
   const action = M_action as WriteAction
@@ -68,12 +68,12 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
-  const mine = ownWriter(write.datar, own)
-  if (!selfChecking.has(mine)) await refuseUnlessAllowed(policy, write)
+  const tablesOwn = ownWriter(write.datar, own)
+  if (!selfChecking.has(tablesOwn)) await refuseUnlessAllowed(policy, write)
   if (action === 'ShanChu') await refuseInUse(write)
   const guarded = around(ordinarily, guardsFor(tbname)?.[action])
-  const whole = around(guarded, mine)
-  return around(whole, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
+  const withOwn = around(guarded, tablesOwn)
+  return around(withOwn, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>

@@ -46,7 +46,9 @@ export function permissionsAndServices(template: string): string {
 /** Android 6 installs no updates from an app's own files, where this app keeps them. */
 export const requireAndroid7 = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
-export const gradle = (template: string, key: Settings['key']) =>
+type Key = NonNullable<Settings['key']>
+
+export const gradle = (template: string, key?: Key) =>
   swapAll(template, [
     ['versionCode 1\n', `versionCode ${manifest.versionCode}\n`],
     ['versionName "1.0"', `versionName "${manifest.versionName}"`],
@@ -56,10 +58,7 @@ export const gradle = (template: string, key: Settings['key']) =>
 const quoted = (text: string) => `'${text.replaceAll('\\', '/').replaceAll("'", "\\'")}'`
 
 /** The password is in no file. Android Studio asks for it when ANDROID_KEY_PASSWORD is not set. */
-const signedWith = ({
-  file,
-  alias,
-}: NonNullable<Settings['key']>) => `    def password = System.getenv('ANDROID_KEY_PASSWORD')
+const signedWith = ({ file, alias }: Key) => `    def password = System.getenv('ANDROID_KEY_PASSWORD')
     signingConfigs {
         release {
             storeFile file(${quoted(file)})

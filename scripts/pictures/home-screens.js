@@ -1,4 +1,4 @@
-/** The app's icon on phones and the picture while it opens, by their files in the Android and iOS projects. */
+/** The app's icon on phones, and the picture while it opens: `node scripts/pictures.js` draws them, in `phone/own`. */
 import { svg } from './draw.js'
 import { logo, mark, square } from './scenes.js'
 
@@ -8,11 +8,13 @@ const assets = 'ios/App/App/Assets.xcassets'
 /** Android's names of screens, with their pixels per unit of length. */
 const screens = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 }
 
-/** The width of the logo while the app opens: its first page then shows the logo at the same size and place. */
+/** The logo is as wide on the app's first page, so that it stays where it is when the page comes. */
 const OPENING = 90
+/** iOS stretches the picture over the height of the screen. */
+const SCREEN_HEIGHT = 844
 
-function opening(size, height) {
-  const width = Math.round((OPENING * size) / height)
+function opening(size) {
+  const width = Math.round((OPENING * size) / SCREEN_HEIGHT)
   const edge = (size - width) / 2
   return svg(size, size, `${square(size, '#ffffff')}<g transform="translate(${edge} ${edge})">${logo(width)}</g>`)
 }
@@ -31,5 +33,5 @@ export const homeScreens = {
   ),
   [`${resources}/drawable-xxxhdpi/opening.png`]: logo(OPENING * screens.xxxhdpi),
   [`${assets}/AppIcon.appiconset/AppIcon-512@2x.png`]: logo(1024, 0),
-  [`${assets}/Splash.imageset/splash.png`]: opening(2048, 844),
+  [`${assets}/Splash.imageset/splash.png`]: opening(2048),
 }

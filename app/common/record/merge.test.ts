@@ -36,11 +36,15 @@ test('both keep their changes; where they have changed the same field, the user 
   expect(both).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
 })
 
-test('after a late answer the user’s corrections of the new lines stay, and lines that he has removed stay away', () => {
+test('if a save is answered late, the user’s corrections of its new lines stay, and lines that he has removed stay away', () => {
   const before = { _id: 'v', detail: [] }
   const goods = (existCount: number) => ({ _id: 'g', existCount })
-  const mine = { ...before, form_corrects: ['lost'], detail: [{ quantity: 6, form_key: 'k', productId: goods(9) }] }
-  const sent = { save_key: 'lost', productId: goods(4) }
+  const mine = {
+    ...before,
+    form_corrects: ['late save'],
+    detail: [{ quantity: 6, form_key: 'k', productId: goods(9) }],
+  }
+  const sent = { save_key: 'late save', productId: goods(4) }
   const theirs = {
     ...before,
     detail: [
@@ -50,7 +54,7 @@ test('after a late answer the user’s corrections of the new lines stay, and li
   }
   const { record, both } = merge({ before, mine, theirs }, columns, lineColumns)
   expect(record.detail).toEqual([{ _id: '1', quantity: 6, line_key: 'k', ...sent }])
-  expect(record.form_corrects).toEqual(['lost'])
+  expect(record.form_corrects).toEqual(['late save'])
   expect(both).toEqual(['第1项 数量：您的是“6”，对方的是“5”'])
 })
 

@@ -32,11 +32,11 @@ function dayOf(name: string, day: number): number[] {
 }
 
 /** The days since the last month began, counted back from today. */
-const length = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
-const days = Array.from({ length }, (_, at) => length - at)
+const count = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
+const daysAgo = Array.from({ length: count }, (_, at) => count - at)
 
 export const punches = (books: Books): Sheet[] => {
-  const rows = days.flatMap((day) =>
+  const rows = daysAgo.flatMap((day) =>
     Object.keys(habits).flatMap((name) =>
       dayOf(name, day).map((minutes) => {
         const { jobNum, _id } = books.get('T_staff', name)

@@ -40,8 +40,7 @@ export default {
         ...locked,
         funs: [checks.named('EngCodeNumber', { codeCnName: '公司简称', len: 5 })],
       }),
-      // 2000-10-01
-      col('birthday', '成立日期', 'calendar', { yearsBack: 10, defaultVal: 970391916000 }),
+      col('birthday', '成立日期', 'calendar', { yearsBack: 10, defaultVal: Date.UTC(2000, 9, 1, 9, 18, 36) }),
       col('liaisons', '联络人', 'array', {
         items: [
           field('姓名', 'name', '输入姓名'),
