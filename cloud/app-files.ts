@@ -9,7 +9,7 @@ import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
-/** Other sites can't put the app in a frame, nor learn who uses it by a picture that a user has put into a record. */
+/** Other sites can't show the app in a frame, and it loads no pictures from them: they would learn who uses it. */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
   'x-content-type-options': 'nosniff',
@@ -20,13 +20,13 @@ const originOf = (address: string) => /^https?:\/\/[\w.:-]+/.exec(address)?.[0] 
 export async function serveApp(server: FastifyInstance, folder: string, settings: Settings) {
   const page = withSettings(readFileSync(`${folder}/index.html`, 'utf8'), settings)
   const headers = guards(settings)
-  const open = (_request: unknown, reply: FastifyReply) =>
+  const sendPage = (_request: unknown, reply: FastifyReply) =>
     reply
       .type('text/html; charset=utf-8')
       .headers({ ...headers, 'cache-control': 'no-cache' })
       .send(page)
-  server.get('/', open)
-  server.get('/index.html', open)
+  server.get('/', sendPage)
+  server.get('/index.html', sendPage)
   const serve = (root: string, prefix: string, cache: string) =>
     server.register(fastifyStatic, {
       root: resolve(root),

@@ -175,8 +175,8 @@ export interface TableData extends PageWords {
   isPieceWork?: boolean
   /** The rows of a new company, column by column. The lists are equally long. */
   defaultData?: Record<string, unknown[]>
-  /** `defaultData` is only an example with an invented person. New companies start without it. */
-  sampleRows?: boolean
+  /** New companies don't get `defaultData`: it is only an example, with an invented person. */
+  startsEmpty?: boolean
   drawerData?: { noapp?: MenuEntry[]; app?: MenuEntry[] }
   /** In tables of lines: whether they put goods into stock or take them out. */
   symbols?: '+' | '-' | ''

@@ -343,7 +343,7 @@ let firm: string | undefined
 
 async function takeOn(mobile: string) {
   const { boss } = office
-  firm ??= await boss.found(FIRM)
+  firm ??= await boss.foundCompany(FIRM)
   const worker = (await boss.first('uni-id-users', { telphone: mobile }))!
   await boss.store('T_staff', { gid: firm, name: '江小雪', name_fid: worker._id, state: '1' })
 }

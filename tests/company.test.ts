@@ -126,7 +126,7 @@ test('the owner adds a table to the rights of a position', async () => {
 test('a user switches the workbench to his other company, and stays there after a reload', async () => {
   const { boss, mine } = office
   const groupname = '青木工坊'
-  await boss.found(groupname, { fullname: '青木木工坊' })
+  await boss.foundCompany(groupname, { fullname: '青木木工坊' })
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
   await expect.poll(mine.title).toBe('纸鸢盒业')

@@ -35,7 +35,7 @@ const workbench = async (his: Phone) => {
 test('a new worker books a delivery on his first day, loses the firm when he is dismissed, and gets it back when he is taken back', async () => {
   const { boss, clerk, mine } = office
   const { page, open, shown, field, card, tap, input } = mine
-  const gid = await boss.found(FIRM)
+  const gid = await boss.foundCompany(FIRM)
   await boss.store('T_Product', { gid, name: '樟木盒', unit: '个', unitPrice: 30, isStatistics: '1', existCount: 9 })
   await boss.store('T_groupBook', { gid, nickname: '云朵烘焙', groupCode: 'YDHB0' })
 
@@ -105,8 +105,8 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
 
 test('a user may found two companies but no more, only looks at the one he works for, and can delete one of his own', async () => {
   const { clerk } = office
-  const id = await clerk.found('竹月书屋')
-  await clerk.found('松风茶舍')
+  const id = await clerk.foundCompany('竹月书屋')
+  await clerk.foundCompany('松风茶舍')
   const his = await clerk.phone()
   const { page, open, tap, card, button, title, input } = his
   const name = () => input('groupname').inputValue()

@@ -179,7 +179,7 @@ test('a list of goods that one company exports is imported unchanged by another'
   }
 
   const groupname = '青木工坊'
-  const other = await boss.found(groupname, { fullname: '青木木工坊' })
+  const other = await boss.foundCompany(groupname, { fullname: '青木木工坊' })
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
   // a founder works in his new company next

@@ -483,8 +483,8 @@ test('a customer without a short name does not get the name of the user who ente
 
 test('a record belongs to the company whose page it was entered on, whichever company was active', async () => {
   const { page, open, tap, card, route, title, field } = office.mine
-  const { found, find } = office.boss
-  await found('青木工坊', { main_bit: '1' })
+  const { foundCompany, find } = office.boss
+  await foundCompany('青木工坊', { main_bit: '1' })
   const isActive = async (name: string) => {
     await open('/pages/tabbar/tabbar-3/tabbar-3')
     await expect.poll(title).toBe(name)

@@ -88,7 +88,7 @@ test('the home tab shows the figures of the records, also around midnight in Chi
 
 test('the home tab of a company that has just been founded shows zeros', async () => {
   const { boss, mine } = office
-  const id = await boss.found('青木工坊')
+  const id = await boss.foundCompany('青木工坊')
   await mine.page.goto('/')
   await mine.open(`${GROUP}/structure/List?id=${id}&back=1`)
   await mine.card('董事会').first().waitFor()
@@ -103,7 +103,7 @@ test('the home tab of a company that has just been founded shows zeros', async (
 
 test('a dismissed worker who pulls the home tab down sees the figures of the company he is left with', async () => {
   const { boss, clerk } = office
-  const id = await boss.found('竹林工坊')
+  const id = await boss.foundCompany('竹林工坊')
   const _id = await boss.store('T_staff', { gid: id, name: '罗惊蛰', name_fid: clerk.user._id, state: '1' })
   const his = await clerk.phone()
   await his.page.goto('/')

@@ -29,7 +29,7 @@ export interface Visitor extends Session {
   save: (tbname: string, record: Doc) => Promise<Saved>
   change: (tbname: string, _id: string, contentObj: Doc) => Promise<unknown>
   remove: (tbname: string, _id: string) => Promise<unknown>
-  found: (groupname: string, more?: Doc) => Promise<string>
+  foundCompany: (groupname: string, more?: Doc) => Promise<string>
   phone: (device?: typeof pc) => Promise<Phone>
 }
 
@@ -50,7 +50,7 @@ export async function signInTo(
     change: (tbname, _id, contentObj) =>
       session.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid }, contentObj }),
     remove: (tbname, _id) => session.ask({ tbname, M_action: 'ShanChu', matchObj: { _id, gid } }),
-    found: async (groupname, more) =>
+    foundCompany: async (groupname, more) =>
       (await session.ask({ tbname: 'T_group', M_action: 'TianJia', contentObj: { groupname, ...more } })).id!,
     phone: (device) => phone(address, session.token, undefined, device),
   }

@@ -7,7 +7,7 @@ const { administrator: founder, demo: colleague } = readSettings()
 const office = useOffice({ signedIn: false })
 
 beforeAll(async () => {
-  await office.boss.found('青木工坊', { main_bit: '1' })
+  await office.boss.foundCompany('青木工坊', { main_bit: '1' })
 })
 
 const name = () => office.mine.shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')

@@ -16,7 +16,7 @@ async function colleague(address: string) {
 
 test('a delivery stays in the company in which it was begun, although its user opens another company in another window', async () => {
   const { boss, mine } = office
-  const other = await boss.found('乙公司')
+  const other = await boss.foundCompany('乙公司')
   await boss.store('T_groupBook', { nickname: '白鹭茶行', groupCode: 'BLCH0' })
   await mine.open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await mine.field('supplier').click()
@@ -43,7 +43,7 @@ test('a reloaded page stays in its company, although another window has switched
   const delivery = { supplier: '晨露花房', supplier_fid, names: '花盒', dueAmount: 20 }
   const _id = await boss.store('T_outProduct', delivery)
   await boss.store('T_outDetail', { sid: _id, name: '花盒' })
-  const other = await boss.found('丙公司')
+  const other = await boss.foundCompany('丙公司')
   for (const [address, shows] of [
     [`production/outProduct/Edit?_id=${_id}&back=1`, () => mine.input('names').inputValue()],
     [`finance/inMoney/noEndDetail?supplierId=${supplier_fid}&back=1`, () => mine.card('花盒').textContent()],

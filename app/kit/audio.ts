@@ -72,19 +72,19 @@ export interface Background {
   troubled: () => void
 }
 
-/** Plays the silent track. Browsers allow no sound before the user's first tap: the track then begins with that tap. */
+/** Plays the silent track once: the caller repeats it. If the browser refuses, it begins with the user's first tap. */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
-  if (system === 'android') return { play: playOn }
+  if (system === 'android') return { play: repeatOnPhone }
   const player = new Audio()
-  let sounds = false
+  let isPlaying = false
   const trouble = () => {
-    if (sounds) troubled()
-    sounds = false
+    if (isPlaying) troubled()
+    isPlaying = false
   }
-  player.onplaying = () => (sounds = true)
+  player.onplaying = () => (isPlaying = true)
   player.onwaiting = player.onerror = trouble
   player.onended = () => {
-    sounds = false
+    isPlaying = false
     ended()
   }
   const start = () =>
@@ -101,4 +101,4 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
 }
 
 /** Android silences a page in the background. So the phone itself repeats the track, once the app is in front. */
-const playOn = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)
+const repeatOnPhone = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)

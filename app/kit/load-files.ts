@@ -14,9 +14,9 @@ const isInPage = (address: string) =>
   )
 
 /** The built app calls this for each `import()`. `names` are the files of the script, and of all that it needs. */
-export async function loadFiles<Module>(use: () => Promise<Module>, names: string[] = []): Promise<Module> {
+export async function loadFiles<Module>(runImport: () => Promise<Module>, names: string[] = []): Promise<Module> {
   await Promise.all(names.map((name) => fetchOnce(new URL(import.meta.env.BASE_URL + name, location.href).href)))
-  return use()
+  return runImport()
 }
 
 /** A failed fetch is forgotten, so that the next page that needs the file can try again. */

@@ -15,14 +15,13 @@ const open = async () => {
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
 afterEach(() => void vi.useRealTimers())
-/** Lets the time pass in which another window could answer that it holds the lock. */
-const silence = () => vi.runAllTimers()
+const waitForObjections = () => vi.runAllTimers()
 
 test('if two windows try to lock a draft at once, one of them has it until it is closed', async () => {
   const [one, other, third] = [await open(), await open(), await open()]
   const tries = [one.tryToLock('draft'), other.tryToLock('draft')]
   expect(await Promise.race(tries)).toBe(false)
-  silence()
+  waitForObjections()
   const got = await Promise.all(tries)
   expect(got.filter(Boolean)).toHaveLength(1)
   expect(await third.tryToLock('draft')).toBe(false)
@@ -30,9 +29,9 @@ test('if two windows try to lock a draft at once, one of them has it until it is
   holder.close()
   loser.lock('another')
   const last = third.tryToLock('draft')
-  // a window that answers this has also got the question before it
+  // `loser` answers this: so it has also heard the question about the draft, which was sent before
   expect(await third.tryToLock('another')).toBe(false)
-  silence()
+  waitForObjections()
   expect(await last).toBe(true)
 })
 
@@ -44,6 +43,6 @@ test('a page that closes while it tries to lock a draft leaves it to the next on
   page.end()
   expect(await asked).toBe(false)
   const next = tryToLock('draft', new Life())
-  silence()
+  waitForObjections()
   expect(await next).toBe(true)
 })

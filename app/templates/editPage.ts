@@ -7,16 +7,16 @@ import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 
 export interface EditSettings {
-  /** The end of the title for a new record ("新增"), a stored one ("详情"), and in other modes (nothing). */
+  /** Ends of the title: if not set, "新增" for a new record, "详情" for a stored one, nothing for others. */
   addSuffix?: string
   savedSuffix?: string
   otherSuffix?: string
-  /** Columns that the user cannot change once the record is stored: usually "supplier" and "type". */
+  /** Columns that the user cannot change once the record is stored: if not set, "supplier" and "type". */
   locked?: string[]
   /** "checked": the whole record is checked before it is stored, and posted if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean
-  /** Asks the user something before a save. `ask` gets the record, also as it was, and resolves whether to save it. */
+  /** Its method `ask` gets the record as typed and as loaded, asks the user, and resolves whether to save. */
   question?: Component
   /** What a new record holds, beside the defaults of its columns. */
   newRecord?: () => Doc

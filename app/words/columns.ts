@@ -37,6 +37,8 @@ export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
 /** A number in a column of texts. */
 export const figure = { inputmode: 'decimal', placeholder: '数字' } as const
+/** The field offers what users have typed there before. It has no choices of its own: the texts are empty. */
+export const typedBefore = () => ({ source: ['', '', '', ''] })
 export const hours = { placeholder: '如 8:30' } as const
 export const birthday = { yearsBack: 30 } as const
 export const noPrint = { isPrint: false } as const

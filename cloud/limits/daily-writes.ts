@@ -11,7 +11,7 @@ interface Writer {
   settings: Settings
 }
 
-/** Each server process counts so many bytes of a user in memory, before it adds them to his sum in the database. */
+/** Each server process sums up a user's writes in memory, and adds them to the database beyond so many bytes. */
 const FEW_BYTES = 100_000
 
 /** Runs a user's write in a transaction. It is refused when he has written too much today; he can always delete. */
@@ -24,7 +24,7 @@ export async function limitedWrite<T>(
   // a PostgreSQL server stores the records on a disk of its own
   if (what !== 'delete' && !settings.databaseUrl) refuseOnFullDisk(settings, what)
   if (what !== 'delete' && (await hasWrittenTooMuch(writer))) throw tooMuch()
-  let uncounted = 0
+  let toCount = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
     // the embedded database runs one transaction at a time: all that its log gains from here on counts for this user
@@ -34,13 +34,13 @@ export async function limitedWrite<T>(
       if (what === 'delete') return result
       // a large write is added at once: the same user may write by several processes at the same time
       if (bytes > FEW_BYTES && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
-      if (bytes <= FEW_BYTES) uncounted += bytes
+      if (bytes <= FEW_BYTES) toCount += bytes
       return result
     } catch (error) {
-      uncounted += Math.max(bytes, (await lengthAfterFailure(tx).catch(() => 0)) - before)
+      toCount += Math.max(bytes, (await lengthAfterFailure(tx).catch(() => 0)) - before)
       throw error
     }
-  }).finally(() => uncounted && countBytes(db, me.uid, uncounted).catch(() => {}))
+  }).finally(() => toCount && countBytes(db, me.uid, toCount).catch(() => {}))
 }
 
 const tooMuch = () => new Refusal('今天写入的数据已达上限，请明天再试', 409)

@@ -10,7 +10,7 @@ beforeAll(async () => {
   world = await testServer()
 })
 
-const furnished = places.filter(({ data }) => data.mainID !== 'uid' && data.defaultData && !data.sampleRows)
+const furnished = places.filter(({ data }) => data.mainID !== 'uid' && data.defaultData && !data.startsEmpty)
 
 test('a new company has its default rows once, in their order, also after a lost reply', async () => {
   const founder = await world.person('founder')

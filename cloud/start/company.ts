@@ -38,10 +38,10 @@ export async function addDefaultRows(db: Database, gid: string, uid: string) {
   }
 }
 
-function defaultRows({ tb_options, mainID, defaultData = {}, sampleRows }: TableData, owner: Doc): Doc[] {
+function defaultRows({ tb_options, mainID, defaultData = {}, startsEmpty }: TableData, owner: Doc): Doc[] {
   // for each field a list with its values in all rows
   const lists = Object.entries(defaultData)
-  if (mainID === 'uid' || sampleRows || !tb_options) return []
+  if (mainID === 'uid' || startsEmpty || !tb_options) return []
   const founded = now()
   return (lists[0]?.[1] ?? []).map((_, at) => {
     // lists show the newest first: with falling times the rows keep their order

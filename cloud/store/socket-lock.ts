@@ -5,7 +5,7 @@ import { connect, createServer, type Server } from 'node:net'
 import { basename, dirname, join, relative } from 'node:path'
 import type { Lock } from './lock.ts'
 
-/** First listens, then looks for the sockets of other processes: of two that start at once, one sees the other. */
+/** First listens, then looks for the sockets of other processes: of two that start at once, one or both give way. */
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
   const name = `${basename(folder)}.socket-`
@@ -24,7 +24,10 @@ export const lockBySocket: Lock = async (folder) => {
     const others = readdirSync(place).filter((file) => file.startsWith(name) && file !== mine)
     try {
       for (const other of others) {
-        if (await isHeld(join(place, other))) return void release()
+        if (await isHeld(join(place, other))) {
+          release()
+          return undefined
+        }
         rmSync(join(place, other), { force: true })
       }
     } catch (error) {
@@ -43,7 +46,7 @@ function unguarded(folder: string, error: NodeJS.ErrnoException) {
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)
 }
 
-/** The system silently cuts off a socket's address after a hundred bytes. The name of the file needs the rest. */
+/** The system silently cuts off a socket's address after a hundred bytes: the file's name takes the other forty. */
 const BYTES_FOR_FOLDER = 60
 
 /** A short path to a folder, which works until `close` is called. */
@@ -71,7 +74,7 @@ const isHeld = (file: string) =>
     })
     caller.once('error', (error: NodeJS.ErrnoException) => {
       if (['ECONNREFUSED', 'ENOENT'].includes(error.code!)) resolve(false)
-      // the other process is just giving way
+      // the other process is just closing its socket
       else if (error.code === 'ECONNRESET') resolve(true)
       else reject(error)
     })

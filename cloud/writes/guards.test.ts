@@ -42,10 +42,10 @@ test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
   },
 )
 
-const posted = vouchers.filter(({ sign }) => sign)
+const movingStock = vouchers.filter(({ sign }) => sign)
 
-test.each([...new Set(posted.map(({ lineTable }) => lineTable))])(
-  'posted lines of %s are neither changed nor deleted alone',
+test.each([...new Set(movingStock.map(({ lineTable }) => lineTable))])(
+  'lines of %s that have moved stock are neither changed nor deleted alone',
   async (lineTable) => {
     const line = await stored(lineTable, { quantity: 5, oldQuantity: 5 })
     await expect(write(lineTable, 'XiuGai', line, { quantity: 6 })).rejects.toThrow('已经保存过')
@@ -53,8 +53,8 @@ test.each([...new Set(posted.map(({ lineTable }) => lineTable))])(
   },
 )
 
-test.each([...new Set(posted.map(({ itemTable }) => itemTable))])(
-  'records of %s stay as long as a posted line names them',
+test.each([...new Set(movingStock.map(({ itemTable }) => itemTable))])(
+  'records of %s stay as long as a line that has moved stock names them',
   async (itemTable) => {
     await expect(write(itemTable, 'ShanChu', await stored(itemTable, { used: 1 }))).rejects.toThrow('不能删除已经')
   },

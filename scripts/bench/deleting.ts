@@ -1,4 +1,4 @@
-/** How long deleting an article or a worker takes when the server looks for their uses in 150,000 records. */
+/** How long deleting an unused article or worker takes: the server searches 150,000 records, which name others. */
 import { openSession } from '#cloud/account/session.ts'
 import { name, sql } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../bench-shared/both-databases.ts'
@@ -6,7 +6,7 @@ import { ask } from '../bench-shared/send.js'
 import { ms, timeOf } from '../bench-shared/times.ts'
 
 const RECORDS = 150_000
-const NAMED = 30
+const OTHERS = 30
 
 await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const gid = settings.demoGroupId
@@ -16,7 +16,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
     await db.query(sql`
       insert into ${name(tbname)} (doc)
       select jsonb_build_object('_id', 'record-' || n, 'gid', ${gid}::text, 'sid', 'voucher-' || n / 5, 'register_date', n,
-        ${field}::text, 'named-' || n % ${NAMED}::int, 'jobNum', 1001 + n % ${NAMED}::int, 'remark', repeat('备注', 20))
+        ${field}::text, 'named-' || n % ${OTHERS}::int, 'jobNum', 1001 + n % ${OTHERS}::int, 'remark', repeat('备注', 20))
       from generate_series(1, ${RECORDS}::int) as n`)
 
   const time = (functionName: string, body: object) => timeOf(() => ask({ port, token }, functionName, body))

@@ -1,4 +1,4 @@
-/** How long a sign-in and a user's search take at most while strangers keep the server busy. */
+/** How long a sign-in and a user's search take at most while strangers or slow text messages keep the server busy. */
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -19,12 +19,12 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   await once(service, 'listening')
   settings.smsUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
   const { administrator, demo } = settings
-  const [{ token }, { token: trial }] = [await openSession(db, administrator.id), await openSession(db, demo.id)]
+  const [{ token }, { token: demoToken }] = [await openSession(db, administrator.id), await openSession(db, demo.id)]
   const port = await listen()
 
   /** Stranger number `at` sends a request from his own address, and hangs up at the `signal`. */
   const ask = (at: number, name: string, body: object, signal: AbortSignal) =>
-    send({ port, token: trial, localAddress: `127.0.1.${at + 1}`, signal }, name, body).catch(() => {})
+    send({ port, token: demoToken, localAddress: `127.0.1.${at + 1}`, signal }, name, body).catch(() => {})
 
   const all = (count: number, work: (at: number) => Promise<unknown>) =>
     Promise.all(Array.from({ length: count }, (_, at) => work(at)))
@@ -39,10 +39,11 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
       await ask(at, 'user-center', { action: 'login', params }, end)
     }
   }
-  const code = (at: number) => ask(at, 'post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * DURATION))
+  const askForCode = (at: number) =>
+    ask(at, 'post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * DURATION))
   const meanwhile: Record<string, () => Promise<unknown>> = {
     'nothing else': () => new Promise((resolve) => setTimeout(resolve, DURATION)),
-    'three codes that come late': () => all(3, code),
+    'three codes that come late': () => all(3, askForCode),
     'a stranger asks for much': () => askAll(0),
     'he does so from twenty addresses': () => all(20, askAll),
     'he guesses passwords from there': () => all(20, guess),

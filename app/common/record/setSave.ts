@@ -134,7 +134,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
   const isChanged = Boolean(form.uploads) || isTyped(form, record, stored)
-  // what is stored may be marked as the default, and the user may never save his later changes
+  // `afterSave` does this when the form closes: here it stays open, and the user may never save again
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }
 }
@@ -148,7 +148,7 @@ async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
     return name === 'setSave' ? answer : savedWithoutLines(form, answer)
   } catch (error) {
     const { status, message } = error as CloudError
-    // when the app only asks, 410 alone means that nothing is stored: a user who may no longer ask is refused, too
+    // asked about a save, the server says 410 if it is not stored; after any other refusal this remains open
     const isSure = onlyAsks ? status === 410 : isRefused(status)
     if (isSure) {
       delete record[SENT_KEY]

@@ -32,21 +32,21 @@ const GREY = '#6b6d71'
 const LINES = '#ebedf0'
 const small = { fontSize: 12, color: GREY }
 
-/** A slice of a round chart has no category. */
-const wordsOf = ({ name, seriesName, value, isRound }: Touched) =>
-  isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
-
-interface Touched {
+/** What the user has tapped: a slice of a round chart, or a value of a month. */
+interface Tapped {
   name: string
   seriesName: string
   value: number
   isRound: boolean
 }
 
+const wordsOf = ({ name, seriesName, value, isRound }: Tapped) =>
+  isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
+
 /** A tap on a month shows its values, but only so many of the greatest, since the others would not fit. */
 const READABLE = 8
-const greatest = (touched: Touched[]) =>
-  touched.length > READABLE ? [...touched].sort((one, other) => other.value - one.value).slice(0, READABLE) : touched
+const greatest = (tapped: Tapped[]) =>
+  tapped.length > READABLE ? [...tapped].sort((one, other) => other.value - one.value).slice(0, READABLE) : tapped
 
 const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',
@@ -54,15 +54,15 @@ const tooltip = (isRound: boolean) => ({
   renderMode: 'richText',
   textStyle: { fontSize: 12 },
   confine: true,
-  formatter: (touched: Touched | Touched[]) =>
-    greatest([touched].flat())
+  formatter: (tapped: Tapped | Tapped[]) =>
+    greatest([tapped].flat())
       .map((one) => wordsOf({ ...one, isRound }))
       .join('\n'),
 })
 
 const legend = { icon: 'circle', itemWidth: 8, itemHeight: 8, textStyle: { fontSize: 12 } }
 
-const notice = (series: ChartSeries[]) => ({
+const emptyText = (series: ChartSeries[]) => ({
   show: !series.length,
   text: '空空如也',
   left: 'center',
@@ -71,7 +71,7 @@ const notice = (series: ChartSeries[]) => ({
 })
 
 const overTime = ({ categories, series, unit }: ChartOptions, look: object): EChartsCoreOption => ({
-  title: notice(series),
+  title: emptyText(series),
   tooltip: tooltip(false),
   legend: { ...legend, type: 'scroll', top: 4, left: 12, right: 12 },
   grid: { top: 60, right: 18, bottom: 8, left: 12, containLabel: true },
@@ -103,7 +103,7 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   'column/meter': (opts) => overTime(opts, { type: 'bar', stack: 'all', barMaxWidth: 28 }),
 
   'pie/group': ({ series }) => ({
-    title: notice(series),
+    title: emptyText(series),
     tooltip: tooltip(true),
     // beside the circle there is room for long names
     legend: {
@@ -122,7 +122,7 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
         type: 'pie',
         radius: '88%',
         width: '50%',
-        // otherwise customers who have bought nothing would have equal slices
+        // when all values are 0, the library would draw equal slices
         stillShowZeroSum: false,
         showEmptyCircle: false,
         label: { show: false },

@@ -47,7 +47,7 @@ export function addUrl(list: List, option = 'id') {
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
-/** Opens a module from its tile. If a company has just taken the user on, the workbench loads its tiles first. */
+/** Opens a module from its tile. If a company has just taken the user on, its tiles come first, and he taps again. */
 export async function toUrl({ fa, $href }: List, url: string) {
   if (!da.groups.length) {
     await reloadCompanies(true).catch(() => {})
@@ -107,16 +107,16 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** A position needs the right to open modules to reach its tables: without it the user is asked whether to add it. */
+/** Offers to add the right to open modules, without which no table can be reached. False if the user goes back. */
 async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
-  const added = tables.find(({ permission }) => permission.add)
-  const open = added ?? tables.find(({ permission }) => permission.look)
+  const addable = tables.find(({ permission }) => permission.add)
+  const open = addable ?? tables.find(({ permission }) => permission.look)
   const menus = rows.filter(opensTiles)
   if (!open || !menus.length || menus[0]!.permission.edit) return true
   const names = menus.map(({ cnName }) => `“${cnName}”`).join('')
   const content =
-    `该职位可以${added ? '添加' : '查看'}“${open.cnName}”，但打不开工作台的模块。` +
+    `该职位可以${addable ? '添加' : '查看'}“${open.cnName}”，但打不开工作台的模块。` +
     `是否同时勾选${names}的编辑？它们是同一项，只用来打开模块，不会多给其它权限。`
   const opens = await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' })
   if (opens) Object.assign(menus[0]!.permission, { look: true, edit: true })

@@ -6,14 +6,14 @@ import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 import { valueTypes } from '#app/words/value-types.ts'
 
-const codeOfShortName = valueTypes()
+const codeMadeFromName = valueTypes()
   .filter((type) => type.name === '编码(AA01)')
   .map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check, parameter: ['公司简称', '5'] })) }))
 
 const columns = withoutDefaults([
   col('nickname', '公司简称', 'text'),
   col('username', '公司全称', 'text'),
-  col('groupCode', '公司代码', 'text', { valueType: codeOfShortName }),
+  col('groupCode', '公司代码', 'text', { valueType: codeMadeFromName }),
   col('birthday', '成立日期', 'calendar'),
   col('liaisons', '联络人', 'array', {
     items: [field('姓名', 'name', '输入姓名'), field('手机号', 'telphone', '联系手机')],
@@ -30,9 +30,9 @@ const columns = withoutDefaults([
   ...bookkeeping({ uid: { title: '用户ID' }, register_ip: noPrint }),
 ])
 
-const filter = (name: string, _id: string) => ({ name, _id, checked: true })
+const choice = (name: string, _id: string) => ({ name, _id, checked: true })
 
-/** A contact book to try the column designer on. */
+/** A contact book for trying the column designer. No page of the app shows this table. */
 export default {
   tbname: 'T_groupBooktest',
   rights: 'members',
@@ -41,12 +41,12 @@ export default {
   mainID: 'gid',
   ...derived(columns),
   groupArr1: [
-    filter('陌生人', '0'),
-    filter('我关注的', '1'),
-    filter('关注我的', '2'),
-    filter('互关的', '3'),
-    filter('黑名单', '4'),
-    filter('其它', '13'),
+    choice('陌生人', '0'),
+    choice('我关注的', '1'),
+    choice('关注我的', '2'),
+    choice('互关的', '3'),
+    choice('黑名单', '4'),
+    choice('其它', '13'),
   ],
   drawerData: placeholderMenu(),
   tb_options: {

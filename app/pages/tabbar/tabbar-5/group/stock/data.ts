@@ -1,4 +1,15 @@
-import { bookkeeping, checks, col, figure, labelledSlot, locked, rows, sheet, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  figure,
+  labelledSlot,
+  locked,
+  rows,
+  sheet,
+  slot,
+  typedBefore,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The server computes the ratios of all shareholders when an amount changes. */
@@ -22,9 +33,8 @@ export default {
           pageSize: 20,
         },
       }),
-      // these two fields offer what users have typed there before
-      col('source', '类目', 'autocomplete', { source: ['', '', '', ''] }),
-      col('type', '股东类型', 'autocomplete', { source: ['', '', '', ''] }),
+      col('source', '类目', 'autocomplete', typedBefore()),
+      col('type', '股东类型', 'autocomplete', typedBefore()),
       col('serialNumber', '流水号', 'text', { funs: [checks.named('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text'),
       col('fund_number', '出资额', 'number', { defaultVal: 0 }),
@@ -47,7 +57,7 @@ export default {
       labelledSlot('其它', '生效日期', 'startDate'),
     ],
   },
-  sampleRows: true,
+  startsEmpty: true,
   defaultData: rows(
     [
       'supplier',

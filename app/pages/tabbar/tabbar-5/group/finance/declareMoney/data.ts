@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, labelledSlot, locked, open, sheet, slot, typedBefore } from '#app/words/columns.ts'
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -12,7 +12,7 @@ export default {
     ...sheet(),
     columns: [
       applicant('单位/员工'),
-      col('source', '用途', 'autocomplete', { hidden: true, source: ['', '', '', ''] }),
+      col('source', '用途', 'autocomplete', { hidden: true, ...typedBefore() }),
       col('type', '类型', 'autocomplete', {
         defaultVal: '自定义',
         source: ['自定义', '采购单', '', ''],

@@ -1,4 +1,4 @@
-import { bookkeeping, col, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, locked, sheet, slot, typedBefore } from '#app/words/columns.ts'
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -13,7 +13,7 @@ export default {
     columns: [
       col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product', cardTbnameIn: 'tbname' }),
       col('tbname', '表名', 'text', { ...locked, namesTable: true, defaultVal: '支出' }),
-      col('type', '表中文名', 'autocomplete', { source: ['', '', '', ''] }),
+      col('type', '表中文名', 'autocomplete', typedBefore()),
       col('cause', '处理意见', 'textarea'),
       col('startDate', '审核时间', 'calendar'),
       approval(),

@@ -100,7 +100,7 @@ export default {
       labelledSlot('其它', '入职时间', 'up_time'),
     ],
   },
-  sampleRows: true,
+  startsEmpty: true,
   defaultData: rows(
     [
       'name',

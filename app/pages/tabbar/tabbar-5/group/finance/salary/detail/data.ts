@@ -49,7 +49,7 @@ export default {
     ],
     listMode: payLineSlots('应发'),
   },
-  sampleRows: true,
+  startsEmpty: true,
   defaultData: {
     staff: ['张三'],
     minimum: [100],

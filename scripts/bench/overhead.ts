@@ -35,12 +35,12 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
     const whole = () => ask({ port, token }, 'ZSGC', { tbname: 'T_outProduct', ...datar })
     const bare = () => ask({ port, token }, 'bare', {})
     await whole()
-    const [one, other] = [await medianTime(TIMES, whole), await medianTime(TIMES, bare)]
-    const [many, others] = [await rate(5 * TIMES, CLIENTS, whole), await rate(5 * TIMES, CLIENTS, bare)]
+    const [time, bareTime] = [await medianTime(TIMES, whole), await medianTime(TIMES, bare)]
+    const [perSecond, barePerSecond] = [await rate(5 * TIMES, CLIENTS, whole), await rate(5 * TIMES, CLIENTS, bare)]
     console.log(
       `${database}${name.padEnd(12)}` +
-        `${one.toFixed(2)} ms, bare ${other.toFixed(2)} ms: ${(one / other).toFixed(1)} times;  ` +
-        `${CLIENTS} clients: ${many.toFixed(0)} a second, bare ${others.toFixed(0)}`,
+        `${time.toFixed(2)} ms, bare ${bareTime.toFixed(2)} ms: ${(time / bareTime).toFixed(1)} times;  ` +
+        `${CLIENTS} clients: ${perSecond.toFixed(0)} a second, bare ${barePerSecond.toFixed(0)}`,
     )
   }
 })
