@@ -27,7 +27,7 @@ export const tableAt = (route: string): TableData | undefined => byRoute.get(rou
 /** The table of the lines of these records, such as the articles of a delivery. */
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
-/** Several pages may describe the same table. Some write its name with stray blanks. */
+/** Several pages may describe the same table. Some write its name with stray spaces. */
 const byTable = grouped(places, ({ data }) => data.tbname.trim())
 
 export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.trim()) ?? []

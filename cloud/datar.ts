@@ -17,7 +17,7 @@ const shapes: Record<string, (value: unknown) => boolean> = {
   sortText: isText,
 }
 
-/** Some pages write the name of a table with a blank at its end. */
+/** Some pages write the name of a table with a space at its end. */
 const trimmed = (join: Lookup): Lookup => (typeof join.from === 'string' ? { ...join, from: join.from.trim() } : join)
 
 export function datarOf({ tbname, ...body }: Record<string, any>): Datar {

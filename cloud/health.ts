@@ -11,7 +11,7 @@ const PATIENCE = 5000
 const MINUTE = 60_000
 
 export function serveHealth(server: FastifyInstance, db: Database, settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
-  let asked: Promise<boolean> | undefined
+  let question: Promise<boolean> | undefined
   const ask = () =>
     db
       .query(sql`select 1`)
@@ -19,33 +19,33 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
         () => true,
         () => false,
       )
-      .finally(() => (asked = undefined))
+      .finally(() => (question = undefined))
   const disk = watchDisk(settings)
   server.addHook('onClose', async () => disk.leave())
   server.get(HEALTH, async (_request, reply) => {
     let late: NodeJS.Timeout
-    const patience = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), PATIENCE)))
-    const answers = await Promise.race([(asked ??= ask()), patience]).finally(() => clearTimeout(late))
+    const tooLate = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), PATIENCE)))
+    const answers = await Promise.race([(question ??= ask()), tooLate]).finally(() => clearTimeout(late))
     // a full disk is no failure: people can still read, change and delete
-    return reply.code(answers ? 200 : 503).send({ database: answers, room: disk.hasRoom() })
+    return reply.code(answers ? 200 : 503).send({ database: answers, room: disk.checkRoom() })
   })
 }
 
 function watchDisk(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
-  let had = true
-  function hasRoom() {
-    const has = hasFreeSpace(settings)
-    if (has !== had)
+  let hadRoom = true
+  function checkRoom() {
+    const hasRoom = hasFreeSpace(settings)
+    if (hasRoom !== hadRoom)
       log(
-        has
+        hasRoom
           ? `There is room again on the disk with ${settings.dataDir}.`
           : `Less than ${settings.freeSpace} MB (FREE_SPACE) are free on the disk with ${settings.dataDir}: nothing new is taken.`,
       )
-    return (had = has)
+    return (hadRoom = hasRoom)
   }
-  hasRoom()
-  const timer = setInterval(hasRoom, MINUTE).unref()
-  return { hasRoom, leave: () => clearInterval(timer) }
+  checkRoom()
+  const timer = setInterval(checkRoom, MINUTE).unref()
+  return { checkRoom, leave: () => clearInterval(timer) }
 }
 
 function hasFreeSpace(settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {

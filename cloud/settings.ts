@@ -3,7 +3,7 @@ import type { Operator } from '#model/operator.ts'
 import { SOCKET } from '#model/socket.ts'
 import { environment } from './environment.ts'
 
-/** Its `username` is a phone number. Each start of the server gives the account this password. */
+/** Each start of the server gives this account the password, and the phone number by which its user signs in. */
 export interface Account {
   id: string
   username: string
@@ -39,12 +39,13 @@ export interface Settings {
   demoGroupId: string
   /** SHARE_LINK_BASE: where links to shared pages start; without it the address by which the sharer uses the app. */
   shareLinkBase: string
+  /** POSTER_BACKGROUND: the picture behind the poster that the app draws of a shared record. */
   posterBackground: string
   /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
   avatar: string
-  /** HTTP_URL: where the app's spreadsheets ask for LABELS, and other programs for data. */
+  /** HTTP_URL: where other programs read and change data, and the app's spreadsheets load LABELS. */
   httpUrl: string
-  /** LABELS: what spreadsheets offer, between commas, in columns without items of their own. */
+  /** LABELS: suggestions, between commas, for the columns of spreadsheets that have none of their own. */
   labels: string[]
   socketUrl: string
   /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
@@ -57,26 +58,26 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED_FIRM = 'Vesko信息技术有限公司'
-/** Everybody can read these here. The phone number may be a stranger's, who would get the administrator's codes. */
-const OPEN = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
-/** The account of the first start; ADMIN_ID can name another one in its place. */
-export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: OPEN.ADMIN_PASSWORD }
+/** Anybody can read these here, and the phone number may be a stranger's, who would get the administrator's codes. */
+const PUBLISHED = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
+/** The administrator, unless ADMIN_ID names another account. */
+export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: PUBLISHED.ADMIN_PASSWORD }
 
-export const hasKnownPassword = ({ password }: Account) => password === OPEN.ADMIN_PASSWORD
+export const hasKnownPassword = ({ password }: Account) => password === PUBLISHED.ADMIN_PASSWORD
 
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
   const { text, number, isProduction, isOn, address, list, phone } = environment(env)
   const production = isProduction()
-  const known = Object.entries(OPEN).filter(([name, value]) => text(name, value) === value)
+  const known = Object.entries(PUBLISHED).filter(([name, value]) => text(name, value) === value)
   if (production && known.length)
     throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
-  const adminPassword = text('ADMIN_PASSWORD', OPEN.ADMIN_PASSWORD)
-  const demoPassword = text('DEMO_PASSWORD', OPEN.DEMO_PASSWORD)
+  const adminPassword = text('ADMIN_PASSWORD', PUBLISHED.ADMIN_PASSWORD)
+  const demoPassword = text('DEMO_PASSWORD', PUBLISHED.DEMO_PASSWORD)
   if (adminPassword === demoPassword)
     throw new Error('Every visitor is told DEMO_PASSWORD: it must be another one than ADMIN_PASSWORD.')
   const administrator = {
     id: text('ADMIN_ID', FIRST_ADMINISTRATOR.id),
-    username: phone('ADMIN_USER', OPEN.ADMIN_USER),
+    username: phone('ADMIN_USER', PUBLISHED.ADMIN_USER),
     password: adminPassword,
   }
   const demo = {

@@ -37,7 +37,7 @@ export async function testServer() {
 
   /** A user who is signed in, without a registration. */
   async function person(nickname: string) {
-    // a sign-in token begins with the user's id, and can't contain blanks
+    // a sign-in token begins with the user's id, and can't contain spaces
     const uid = `user-${nickname.replaceAll(' ', '-')}`
     const account = { _id: uid, uid, nickname, username: uid, telphone: uid, password: 'secret', token: [] }
     await insert(db, 'uni-id-users', [account])

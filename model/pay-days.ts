@@ -3,7 +3,7 @@ import { toNumber } from './amount.ts'
 import { daysOf, daysSeen } from './attendance.ts'
 import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOf } from './dates.ts'
-import type { Earned, Policy } from './pay.ts'
+import type { Earned, PayRule } from './pay.ts'
 import type { Doc } from './request.ts'
 
 /** The fixed and the guaranteed pay of a month are for 30 days, however many the month has. */
@@ -18,12 +18,12 @@ export const hasLeft = ({ state }: Doc) => String(state) === LEFT
 /** `up_time` is the day that a user has typed. Without it the worker counts from the day of his record. */
 export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_time) || toNumber(register_date)
 
-export function paidDays(staff: Doc, earned: Earned, { days, most }: Policy): number {
+export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule): number {
   const { period, attendance } = earned
   // a number that a user has typed does not tell which days they were
   const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
   const there = daysThere(staff, earned).length
-  return there === daysOf(period).length ? days(period) : Math.max(Math.min(there, most), counted)
+  return there === daysOf(period).length ? days(period) : Math.max(Math.min(there, mostDays), counted)
 }
 
 /**

@@ -8,19 +8,19 @@ const COMMISSION = '业务抽成'
 /** Piece work is paid a quarter of what the goods are sold for: four times all piece work is about what was sold. */
 const COMMISSION_FACTOR = 4
 
-export interface Policy {
-  /** The paid days of a worker who was there all the time, and the most that any worker gets. */
+export interface PayRule {
+  /** So many days are paid to a worker who was there all the time. */
   days: (period: Period) => number
-  most: number
+  mostDays: number
   rounded: (amount: number) => number
 }
 
-export const payRun: Policy = { days: () => MONTH, most: MONTH, rounded: (amount) => amount }
+export const payRun: PayRule = { days: () => MONTH, mostDays: MONTH, rounded: (amount) => amount }
 
 /** What the home tab tells a worker of his pay for a month: in whole yuan, and only for the days up to today. */
-export const prediction: Policy = {
+export const prediction: PayRule = {
   days: (period) => daysOf(period).length,
-  most: Infinity,
+  mostDays: Infinity,
   rounded: (amount) => Math.ceil(round(amount, 6)),
 }
 
@@ -38,10 +38,10 @@ export interface Earned {
   allWork: number
 }
 
-/** A worker who has left and earned nothing since gets no line. `staff` brings his wage scheme and its items. */
-export function payLine(staff: Doc, earned: Earned, policy: Policy): Doc | undefined {
+/** Undefined for a worker who has left and earned nothing since. `staff` includes his wage scheme and its items. */
+export function payLine(staff: Doc, earned: Earned, rule: PayRule): Doc | undefined {
   const { attendance, work, allWork } = earned
-  const days = paidDays(staff, earned, policy)
+  const days = paidDays(staff, earned, rule)
   if (hasLeft(staff) && !days && !work) return undefined
   // a worker who has left is still paid for his piece work, but has no share in later sales
   const hasShare = !hasLeft(staff) || days > 0
@@ -49,10 +49,10 @@ export function payLine(staff: Doc, earned: Earned, policy: Policy): Doc | undef
   const line = {
     productId: staff,
     ...daysShown(attendance, days),
-    minimum: policy.rounded(forDays(days, staff.wage_fid?.minSalary)),
-    lead: policy.rounded(forDays(days, staff.wage_fid?.salary)),
+    minimum: rule.rounded(forDays(days, staff.wage_fid?.minSalary)),
+    lead: rule.rounded(forDays(days, staff.wage_fid?.salary)),
     count: work,
-    sales: item ? policy.rounded(money(product(product(COMMISSION_FACTOR, allWork, 8), item.unitPrice, 8))) : '',
+    sales: item ? rule.rounded(money(product(product(COMMISSION_FACTOR, allWork, 8), item.unitPrice, 8))) : '',
   }
   return { ...line, amount: payable(line) }
 }
@@ -74,7 +74,7 @@ export function proRata({ bubbDays }: Doc, { salary, minSalary }: Doc): Doc {
   return { minimum: forDays(days, minSalary), lead: forDays(days, salary) }
 }
 
-/** If a worker has earned less than the guaranteed pay, he gets that. Benefits and advances are added to either. */
+/** A worker gets at least the guaranteed pay. Benefits come on top; advances are negative, and so are taken off. */
 export function payable({ lead, count, times, sales, after, subsidy, minimum, ...line }: Doc): number {
   const earned = Math.max(money(lead, count, times, sales, after, subsidy), toNumber(minimum))
   return money(earned, line.boon, line.lend, line.attendance, line.lastSurplus)

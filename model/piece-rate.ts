@@ -7,15 +7,15 @@ import type { Doc } from './request.ts'
 const SHARE_OF_PRICE = 0.25
 const LEAST_PAY = 7.5
 
-export const lineAmount = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
+export const pieceWorkPay = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 
 /** Makes the line that pays a worker for `sold`, a line of a delivery: for the pieces that are not paid yet. */
 export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   const { unit } = sold
   const quantity = leftOf(sold, 'quantity')
   const unitPrice = Number((toNumber(sold.unitPrice) * SHARE_OF_PRICE).toPrecision(15))
-  return { ...line, productId: sold, quantity, unit, unitPrice, amount: lineAmount({ quantity, unitPrice }) }
+  return { ...line, productId: sold, quantity, unit, unitPrice, amount: pieceWorkPay({ quantity, unitPrice }) }
 }
 
 export const lineAmounts = (line: Doc, columns: string[], isPieceWork = false): Doc =>
-  isPieceWork && line.productId ? { amount: lineAmount(line) } : amountsOf(line, { columns })
+  isPieceWork && line.productId ? { amount: pieceWorkPay(line) } : amountsOf(line, { columns })

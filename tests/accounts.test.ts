@@ -49,11 +49,11 @@ async function register(mine: Phone, mobile: string, password: string) {
 
 /** The request arrives, but its answer gets lost. */
 async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
-  const mend = await loseAnswers(page, `**/fn/${name}`, words)
+  const reconnect = await loseAnswers(page, `**/fn/${name}`, words)
   const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/fn/${name}`))
   await ask()
   await lost
-  mend()
+  reconnect()
 }
 
 /** Signs in with this token in another window, or signs out without one. Resolves the token from before. */

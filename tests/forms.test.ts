@@ -334,7 +334,7 @@ test('the user is told when a pasted text is too long for its field', async () =
   expect(await remark.inputValue()).toHaveLength(50)
 })
 
-test('a phone number pasted from an address book is stored without its country code and blanks', async () => {
+test('a phone number pasted from an address book is stored without its country code and spaces', async () => {
   const { page, open, field } = office.mine
   await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
   const mobile = field('telphone').locator('textarea')
@@ -348,14 +348,14 @@ test('a form stays open when the answer to its save is lost; saving again stores
   const { page, open, tap, command, field } = office.mine
   await open(`${GROUP}/structure/Edit?id=${gid}&back=1`)
   await type('structureName', '设计部')
-  const mend = await loseAnswers(page, '**/fn/ZSGC', /TianJia/)
+  const reconnect = await loseAnswers(page, '**/fn/ZSGC', /TianJia/)
   await command('保存')
   await says('没有收到答复，可能已经保存')
   expect(await field('structureName').locator('textarea').inputValue()).toBe('设计部')
   expect(await field('structureNumber').locator('textarea').inputValue()).toBe('SJB0')
 
   await type('structureName', '设计二部')
-  mend()
+  reconnect()
   await tap('保存')
   await says('操作已完成')
   const stored = await office.boss.find('T_structure', { structureName: { $regex: '设计' } })

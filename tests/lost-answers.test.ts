@@ -373,13 +373,13 @@ test.each([
     await shown().getByText('没有收到答复，可能已经保存').waitFor()
 
     // there is a network again, and he leaves the form while it asks
-    const answer = await holdRequests(page, '**/fn/*', /"asks"/)
+    const releaseQuestion = await holdRequests(page, '**/fn/*', /"asks"/)
     const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
     await leave()
     await asks
     await tap('返回')
     await isLeft()
-    answer()
+    releaseQuestion()
 
     await doors[next].entry().tap()
     await says(arrives ? '操作已完成！' : '已恢复上次没有保存的内容')

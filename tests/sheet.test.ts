@@ -42,7 +42,7 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
   const place = () => rows.evaluate((element) => element.scrollLeft)
   const before = await place()
   expect(before).toBeGreaterThan(0)
-  // by now only one suggestion is left
+  // only one suggestion begins with this character
   await expect.poll(() => mine.shown().locator('.sheet-items button').count()).toBe(1)
   await mine.tap('松针纸业')
   await expectCell(0, 0).toBe('松针纸业')
@@ -246,18 +246,18 @@ test('rows that a search hides are neither pasted over nor cleared', async () =>
   await expectCell(6, 2).toBe('二街')
 })
 
-test('a row whose save lost its answer is stored once, with the later correction', async () => {
+test('a row whose save got no answer is stored once, with the later correction', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
   await expectCell(4, 0).toBe('人事部')
   await type(5, 0, '设计部')
-  const mend = await loseAnswers(mine.page, '**/fn/ZSGC')
+  const reconnect = await loseAnswers(mine.page, '**/fn/ZSGC')
   await mine.tap('保存')
   await mine.says('连接失败，请检查网络！')
   await mine.tap('返回')
   await mine.dialog().getByText('可能已经保存').waitFor()
   await mine.page.getByRole('button', { name: '继续编辑' }).tap()
-  mend()
+  reconnect()
   await type(5, 0, '设计二部')
   await mine.tap('保存')
   await mine.says('操作已完成！')
@@ -441,9 +441,9 @@ test('a pasted list longer than the table adds the new rows, and spares what a c
 
 test('a user who may only add records finds the existing ones locked', async () => {
   const { boss, clerk } = office
-  const employed = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
+  const staffRecord = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
   const permission = [{ tbname: 'T_structure', permission: { look: true, add: true, edit: false, del: false } }]
-  await boss.change('T_position', employed.position_fid, { permission })
+  await boss.change('T_position', staffRecord.position_fid, { permission })
   await office.mine.close()
   const mine = (office.mine = await clerk.phone())
   const field = () => mine.shown().locator('.sheet-bar').getByRole('textbox')
@@ -488,7 +488,7 @@ test('a user who types faster than records load never writes into the wrong row'
     await mine.page.keyboard.press('Enter')
   }
   await next('12')
-  // the row below is still on its way
+  // the row below has not loaded yet, and so this number goes nowhere
   await next('13')
   release()
   await mine.shown().getByText('罐50　存量').waitFor()

@@ -2,7 +2,7 @@
 import { toast } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
 
-/** Blanks and line breaks do not count, since a field of one line turns breaks into blanks. */
+/** Spaces and line breaks do not count, since a field of one line turns breaks into spaces. */
 export const lengthOf = (text: string) => text.replace(/\s/g, '').length
 
 export function tellCut(missing: number) {

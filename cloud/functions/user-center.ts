@@ -23,7 +23,7 @@ export default async function userCenter(call: Call): Promise<AccountReply> {
   return actions[action]!(call, withNumbers({ code, ...params }))
 }
 
-/** Users type phone numbers with blanks, dashes or +86. */
+/** Users type phone numbers with spaces, dashes or +86. */
 const withNumbers = (params: Doc): Doc => ({
   ...params,
   username: phoneOf(params.username),

@@ -80,7 +80,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['a text in a list is no object without that field', { tags: { $elemMatch: { productId: null } } }, []],
   ['one plain element in a range', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
   ['either, beside other conditions', { $or: [{ _id: 'bolt' }, { used: 0 }], gid: 'g2' }, ['gear']],
-  ['a name that ends in a blank', { 'networkIp ': 'home' }, ['gear']],
+  ['a name that ends in a space', { 'networkIp ': 'home' }, ['gear']],
   ['names that every object has', { constructor: 'odd', toString: { $ne: 1 } }, ['oil']],
   ['characters that no database takes', { name: '\0nut\0' }, ['nut']],
   ['half a character', { name: '\ud83d' }, []],

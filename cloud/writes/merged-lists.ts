@@ -5,7 +5,7 @@ import { lockRows } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** Two users may change one list at once, such as the files of a record: what each has added or removed is kept. */
-export async function withMergedLists({ db, datar }: Write, rows: Filter, content: Doc): Promise<Doc> {
+export async function withMergedLists({ db, datar }: Write, allowed: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar
   const before: Doc = (datar.contentObj as Doc)[SEEN_FIELDS] ?? {}
   const columns = allColumns(tbname)
@@ -15,11 +15,11 @@ export async function withMergedLists({ db, datar }: Write, rows: Filter, conten
       .map((field) => ({ column, field })),
   )
   if (!lists.length || typeof matchObj._id !== 'string') return content
-  const [theirs] = await lockRows(db, tbname, { $and: [matchObj, rows] })
-  if (!theirs) return content
+  const [stored] = await lockRows(db, tbname, { $and: [matchObj, allowed] })
+  if (!stored) return content
   const together = lists.map(({ column, field }) => [
     field,
-    mergeList(column, field, { before, mine: content, theirs }),
+    mergeList(column, field, { before, mine: content, theirs: stored }),
   ])
   return { ...content, ...Object.fromEntries(together) }
 }

@@ -23,14 +23,14 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
   const loaded = await loadsOf(devtools)
   await page.addInitScript(() => {
-    const pauses: [number, number][] = ((globalThis as any).pauses = [])
+    const freezes: [number, number][] = ((globalThis as any).freezes = [])
     new PerformanceObserver((list) => {
-      for (const { startTime, duration } of list.getEntries()) pauses.push([startTime, duration])
+      for (const { startTime, duration } of list.getEntries()) freezes.push([startTime, duration])
     }).observe({ type: 'longtask', buffered: true })
   })
   await open('/pages/tabbar/tabbar-1/tabbar-1')
   await shown().locator('.home-to-do button').first().waitFor()
-  const stands = await page.evaluate(() => performance.now())
+  const drawnAt = await page.evaluate(() => performance.now())
   await shown().locator('.home-chart').first().waitFor()
   await page.waitForTimeout(5000)
   const size = loaded.reduce((sum, one) => sum + one.size, 0)
@@ -38,18 +38,20 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
   const longest = async (from: number) =>
     Math.max(
       0,
-      ...(await page.evaluate(() => (globalThis as any).pauses as [number, number][]))
+      ...(await page.evaluate(() => (globalThis as any).freezes as [number, number][]))
         .filter(([at]) => at > from)
         .map(([, time]) => time),
     )
-  console.log(`longest pause once it stands: ${ms(await longest(stands))}; at most ${ms(AT_MOST.pause)}`)
-  const scrolls = await page.evaluate(() => performance.now())
+  console.log(`longest pause once it stands: ${ms(await longest(drawnAt))}; at most ${ms(AT_MOST.pause)}`)
+  const scrollStart = await page.evaluate(() => performance.now())
   for (let at = 0; at < 12; at++) {
     await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -400, speed: 800 })
     await page.waitForTimeout(300)
   }
-  console.log(`longest pause while its charts scroll in: ${ms(await longest(scrolls))}; at most ${ms(AT_MOST.pause)}`)
+  console.log(
+    `longest pause while its charts scroll in: ${ms(await longest(scrollStart))}; at most ${ms(AT_MOST.pause)}`,
+  )
   if (!process.env.ALL) return
   for (const one of loaded) console.log(one.size.toFixed(1).padStart(7), one.name)
-  console.log(await page.evaluate(() => (globalThis as any).pauses), await page.locator('canvas').count())
+  console.log(await page.evaluate(() => (globalThis as any).freezes), await page.locator('canvas').count())
 })

@@ -29,10 +29,10 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const port = await listen()
 
   const time = now()
-  const tables = home.mainData.flatMap((tile) =>
+  const sums = home.mainData.flatMap((tile) =>
     'tbname' in tile ? [monthlySums(tile.tbname, tile.noCol, gid, time)] : [],
   )
-  const requests = { sums: tables, output: [pieceWork(gid, time)], customers: [salesByCustomer(gid)] }
+  const requests = { sums, output: [pieceWork(gid, time)], customers: [salesByCustomer(gid)] }
   const all = { ...requests, 'all together': Object.values(requests).flat() }
   for (const [title, asked] of Object.entries(all)) {
     const took = await medianTime(TIMES, () => Promise.all(asked.map((datar) => ask({ port, token }, 'ZSGC', datar))))

@@ -12,7 +12,7 @@ export interface Sheet {
   rows: Row[]
 }
 
-/** `ids` names the columns of the values, with blanks between them. */
+/** `ids` names the columns of the values, with spaces between them. */
 export const rows = (ids: string, ...values: unknown[][]): Row[] =>
   values.map((row) => Object.fromEntries(ids.split(' ').map((id, at) => [id, row[at]])))
 

@@ -10,7 +10,7 @@ const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
 
 const used = new Set(DRAWN_FROM)
 
-/** A plugin of its own: the build of the workers, which comes before that of the app, needs it too. */
+/** The build runs this for the workers too, such as the one that records voices, and for them first. */
 export const noteLicences = (): Plugin => ({
   name: 'note-licences',
   apply: 'build',
@@ -48,7 +48,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
 
 const escaped = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
-/** The licence of the mp3 encoder demands that users can replace it: it must stay in a file of its own. */
+/** The mp3 encoder must stay in the file that the page names: its licence demands that users can replace it. */
 const pageOf = (texts: string[]) => `<!doctype html>
 <html lang="zh-CN">
 <meta charset="utf-8" />

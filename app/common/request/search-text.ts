@@ -2,13 +2,13 @@
 import { phoneOf } from '#model/phone.ts'
 import type { Filter } from '#model/request.ts'
 
-/** Drops the full stop with which dictation ends, makes wide blanks ordinary ones, and a phone number one word. */
+/** Drops the full stop with which dictation ends, makes wide spaces ordinary ones, and a phone number one word. */
 export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
-/** Between two blanks in a row there is an empty word, which matches anything. */
+/** Between two spaces in a row there is an empty word, which matches anything. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
-/** Finds several words each in a field of its own (`placed`), or all together, with their blanks, in `name`. */
+/** Finds several words each in a field of its own (`placed`), or all together, with their spaces, in `name`. */
 export const placedOrNamed = (text: string, placed: Filter, name: string): Filter =>
   // `$and` lets a caller join this with a filter that has an `$or` already
   soughtIn(text).includes(' ') ? { $and: [{ $or: [placed, { [name]: like(soughtIn(text)) }] }] } : placed

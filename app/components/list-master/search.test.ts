@@ -21,7 +21,7 @@ test.each([
   ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }, '纸盒 1,000元'],
   ['1,000元', { name: has('1,000元') }],
   ['+86 130 0000 0002', { name: 13_000_000_002 }],
-])('the words %j search for %j, or for a name with blanks', (text, filter, name = '') => {
+])('the words %j search for %j, or for a name with spaces', (text, filter, name = '') => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)
 })

@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.mocked(zuvData).mockClear()
 })
 
-test('the user types several words: each is looked for in the next field, or all of them in a name with blanks', async () => {
+test('the user types several words: each is looked for in the next field, or all of them in a name with spaces', async () => {
   await type(form({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
   const named = [{ nickname: like('a.b'), size: like('c') }, { nickname: like('a.b c') }]
   expect(asked()).toMatchObject({ matchObj: { gid: 'ours', $and: [{ $or: named }] }, page: 1 })

@@ -51,7 +51,7 @@ const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
     remove: either(administrator, writer),
   }),
   administrator: () => ({ ...allOf(administrator), read: everybody }),
-  // the other rights of companies stand in T_group.ts
+  // T_group.ts adds the rights of other users on a company
   founder: () => allOf(owner),
 }
 
@@ -75,10 +75,10 @@ export function decidingTables(tbname: string): string[] {
 /** Receipts and payments share a line table: a user with a right on receipts alone has it on the lines of receipts. */
 const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
   tbnames.map((tbname) => async (me, ask) => {
-    const isPart = companiesWhere(
+    const whereOnlySome = companiesWhere(
       (one) => hasRight(one, tbname, right) && !tbnames.every((other) => hasRight(one, other, right)),
     )
-    const companies = await isPart(me, ask)
+    const companies = await whereOnlySome(me, ask)
     return typeof companies === 'object' && { ...companies, sid: { $refersTo: { tbname, matchObj: companies } } }
   })
 
@@ -96,7 +96,9 @@ const addTo =
 const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
-    const blind = companiesWhere((one) => one.belongs && !tbnames.every((tbname) => hasRight(one, tbname, 'look')))
-    const companies = await blind(me, ask)
+    const whereNotAll = companiesWhere(
+      (one) => one.belongs && !tbnames.every((tbname) => hasRight(one, tbname, 'look')),
+    )
+    const companies = await whereNotAll(me, ask)
     return typeof companies === 'object' && { ...companies, uid: me.uid }
   }

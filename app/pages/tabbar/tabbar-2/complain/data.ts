@@ -17,7 +17,7 @@ import type { TableData } from '#model/table.ts'
 const person = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
 
 export default {
-  // stored complaints have the blank at the end of their table's name
+  // stored complaints have the space at the end of their table's name
   tbname: 'T_complain ',
   mainID: 'uid',
   rights: 'writer',

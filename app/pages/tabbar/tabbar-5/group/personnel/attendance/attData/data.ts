@@ -19,7 +19,7 @@ export default {
       col('attTime', '考勤时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('machineName', '机器名', 'text', { hidden: true }),
       col('machineNum', '机器号', 'text', { hidden: true }),
-      // stored records have the blank in this field's name
+      // stored records have the space in this field's name
       col('networkIp ', 'ip地址', 'textarea', inner),
       ...bookkeeping({ remark: open }),
     ],
