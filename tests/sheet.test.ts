@@ -42,7 +42,6 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
   const place = () => rows.evaluate((element) => element.scrollLeft)
   const before = await place()
   expect(before).toBeGreaterThan(0)
-  // only one suggestion begins with this character
   await expect.poll(() => mine.shown().locator('.sheet-items button').count()).toBe(1)
   await mine.tap('松针纸业')
   await expectCell(0, 0).toBe('松针纸业')
