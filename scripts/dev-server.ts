@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { FastifyInstance } from 'fastify'
 import type { Plugin, RunnableDevEnvironment, ViteDevServer } from 'vite'
 
-const OURS = /^\/(fn|files|http)\//
+const OURS = /^\/(fn|files|http)\// // other programs ask for data by "/http/"
 
 /** The database stays open when a change reloads the server's modules. */
 const kept = globalThis as { developmentDatabase?: Promise<any> }

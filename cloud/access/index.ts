@@ -2,7 +2,7 @@
 import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
-import { veilsOf } from './rules/closed.ts'
+import { hiddenFieldsFor } from './rules/closed.ts'
 import { companyOf, either, rowsOf, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
 import { viewByLink } from './rules/visit.ts'
@@ -37,13 +37,14 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const shared = me.share ? await viewByLink(db, me.share, tbname) : undefined
     if (shared) {
       // no record shows a visitor from which network address it was written
-      const { shows = () => true, ...open } = (await policy.view?.(LINK_VISITOR, { db, match: {} })) ?? {}
-      const isShown = (field: string) => field !== 'register_ip' && shows(field) && (shared.shows?.(field) ?? true)
-      return { ...open, ...shared, shows: isShown }
+      const usual: Partial<View> = (await policy.view?.(LINK_VISITOR, { db, match: {} })) ?? {}
+      const shows = (field: string) =>
+        field !== 'register_ip' && [usual, shared].every((view) => view.shows?.(field) ?? true)
+      return { ...usual, ...shared, shows }
     }
     if (policy.view) return policy.view(me, ask)
     const rows = rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask))
-    return { rows, ...(await veilsOf(tbname, policy, me, ask)) }
+    return { rows, ...(await hiddenFieldsFor(tbname, policy, me, ask)) }
   }
 }
 

@@ -186,7 +186,7 @@ describe('a share is refused', () => {
   test.each([
     ['of records that its maker may not see', 'T_outProduct', ['shared', 'missing'], '403'],
     ['without records', 'T_outProduct', [], '400'],
-    ['of a table that there is not', 'codes', ['x'], '400'],
+    ['of a table that only the server uses', 'codes', ['x'], '400'],
   ])('%s', async (_, tbname, dataIds, status) => {
     await expect(share(tbname, dataIds)).rejects.toThrow(status)
   })

@@ -158,12 +158,12 @@ function lookOnly(fa: PageData) {
 }
 
 /** Hides from a visitor by a link what the firm keeps to itself, on records, their lines and what these name. */
-function withhold(fa: PageData, isToldAbove = (_field: string) => true) {
-  const isToldHere = sharedFields(fa.tbname)
-  const isTold = (field: string) => isToldAbove(field) && isToldHere(field)
+function withhold(fa: PageData, isSharedAbove = (_field: string) => true) {
+  const isSharedHere = sharedFields(fa.tbname)
+  const isShared = (field: string) => isSharedAbove(field) && isSharedHere(field)
   for (const column of fa.tb_options?.columns ?? [])
-    if (!isTold(column.id)) Object.assign(column, { hidden: true, isPrint: false })
-  for (const page of [fa.detail, fa.quote]) if (page?.tbname) withhold(page, isTold)
+    if (!isShared(column.id)) Object.assign(column, { hidden: true, isPrint: false })
+  for (const page of [fa.detail, fa.quote]) if (page?.tbname) withhold(page, isShared)
 }
 
 function lockColumns(fa: PageData) {

@@ -60,8 +60,8 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   if (!share?.id) return
   da.placard.codeUrl = linkTo(this.$page.route, share.id)
   await this.$refs.sharepopup.shareFc()
-  const isTold = sharedFields(tbname)
-  const withheld = fa.tb_options!.listMode.filter(({ colname }) => colname && !isTold(colname))
+  const isShared = sharedFields(tbname)
+  const withheld = fa.tb_options!.listMode.filter(({ colname }) => colname && !isShared(colname))
   if (withheld.length) toast(`对方看不到${withheld.map(({ cnColName }) => cnColName).join('、')}`)
 }
 

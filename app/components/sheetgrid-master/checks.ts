@@ -30,7 +30,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
       .map((one) => one[x])
       .filter((value) => typeof value !== 'object' && !isBlank(value))
   const coded = codeColumn(columns)
-  let told = ''
+  let successes = ''
   let failures = ''
 
   if (x1 === x2 && x1 === coded.from && !isBlank(row[x1]) && coded.x > 0) {
@@ -40,7 +40,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
       return failed(msg, '')
     }
     writeCells(sheet, row, { [columns[coded.x]!.id]: code }, step)
-    told += ` ${coded.x + 1}.${columns[coded.x]!.title} ${msg}；`
+    successes += ` ${coded.x + 1}.${columns[coded.x]!.title} ${msg}；`
   }
 
   for (const [x, column] of columns.entries()) {
@@ -54,7 +54,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
       // few checks need the values of the whole column, and collecting them takes long
       const answer = await callByName(call, Object.defineProperty(given, 'findArray', { get: () => values(x) }))
       const piece = ` ${x}.${column.title} ${answer?.msg ?? ''}；`
-      if (answer?.result !== false) told += piece
+      if (answer?.result !== false) successes += piece
       else {
         failures += piece
         if (coded.x >= 0) writeCells(sheet, row, { [columns[coded.x]!.id]: '' }, step)
@@ -62,7 +62,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
     }
   }
   if (!sheet.isPasting) calculate(sheet, block)
-  return failures ? failed(failures, '') : passed(told, '1')
+  return failures ? failed(failures, '') : passed(successes, '1')
 }
 
 /** Lets the page compute other cells from these. A pasted block counts as one change. */

@@ -8,7 +8,7 @@ import { companiesWhere, either, nobody, rowsOf, type Ask, type Policy } from '.
 import { decidingTables } from './usual.ts'
 
 /** Closed fields are hidden, except where the caller's position names the table, and in records about himself. */
-export async function veilsOf(
+export async function hiddenFieldsFor(
   tbname: string,
   { readsToo = nobody }: Policy,
   me: Caller,
