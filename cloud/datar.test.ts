@@ -28,7 +28,7 @@ test.each<[string, object, number]>([
     200,
   ],
   ['half a character in a path', { matchObj: { 'a.\ud800': 1 } }, 400],
-  ['a place that no list has', grouped({ x: { $first: { $arrayElemAt: ['$content', 3e9] } } }), 400],
+  ['a place far behind the end of a list', grouped({ x: { $first: { $arrayElemAt: ['$content', 3e9] } } }), 400],
   ['a sum of nothing', grouped({ x: { $sum: { $add: [] } } }), 400],
   ['more sums than fit', grouped(Object.fromEntries(many(50, (at) => [`x${at}`, { $sum: 1 }]))), 400],
   ['a value deeper than any record', { matchObj: { name: nested(200) } }, 400],
@@ -38,23 +38,23 @@ test.each<[string, object, number]>([
   ['thousands of ids', { matchObj: { _id: { $nin: many(9000, (at) => `id-${at}`) } } }, 200],
   ['more values than any list of goods has', { contentObj: many(1_100_000, () => 0) }, 413],
   ['an object in place of a table’s name', { tbname: { toString: 1 } }, 400],
-  ['a field named toString deep in a filter', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
-])('a request with %s gets an answer that fits', async (_, request, status) => {
+  ['a NUL character in a field named toString', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
+])('a request with %s gets the right status', async (_, request, status) => {
   const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request }, token)
   expect(reply.status).toBe(status)
 })
 
-test('a stranger who sends a long request is told to sign in, whether or not he announces its length', async () => {
+test('a stranger who sends a long request is told to sign in, also if the request has no content-length', async () => {
   const address = await world.server.listen({ port: 0, host: '127.0.0.1' })
-  const say = async (name: string, more: number, announced: boolean) => {
+  const say = async (name: string, more: number, hasLength: boolean) => {
     const text = JSON.stringify({ tbname: 'T_config', M_action: 'ChaXun', more: 'x'.repeat(more) })
-    const body = announced ? text : new Blob([text]).stream()
+    const body = hasLength ? text : new Blob([text]).stream()
     const headers = { 'content-type': 'application/json' }
     const request = { method: 'POST', headers, body, duplex: 'half' }
     return (await fetch(`${address}/fn/${name}`, request as RequestInit)).status
   }
   for (const name of ['ZSGC', 'user-center', 'post_duanxin'])
-    for (const announced of [true, false]) expect(await say(name, 1_000_000, announced)).toBe(401)
+    for (const hasLength of [true, false]) expect(await say(name, 1_000_000, hasLength)).toBe(401)
   expect(await say('ZSGC', 0, false)).toBe(200)
   await world.server.close()
 })

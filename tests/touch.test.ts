@@ -43,7 +43,7 @@ test('a user who confirms a city while the province still turns gets a city of t
 })
 
 /** All messages since the app was started: each save shows one as soon as it begins. */
-const saving = () => office.mine.page.evaluate('said(0)')
+const allMessages = () => office.mine.page.evaluate('said(0)')
 
 const APART = [150, 600, 1400]
 
@@ -55,11 +55,11 @@ test.each(APART)('a double tap (%i ms) that opens a form does not save it', asyn
   await tapTwice(button('去添加'), apart)
   await shown().locator('.form-foot button').waitFor()
   await nextFrames(page)
-  expect(await saving()).not.toContain('正在更新')
+  expect(await allMessages()).not.toContain('正在更新')
   // the next tap on "save" is meant, and works
   await shown().locator('[data-field=cause] textarea').fill('买纸')
   await button('保存').tap()
-  await expect.poll(saving).toContain('正在更新')
+  await expect.poll(allMessages).toContain('正在更新')
 })
 
 test.each(APART)('a double tap (%i ms) that opens the tools uses none of them', async (apart) => {
@@ -70,7 +70,7 @@ test.each(APART)('a double tap (%i ms) that opens the tools uses none of them', 
   await tapTwice(button('操作'), apart)
   await nextFrames(page)
   await page.locator('.tool-drawer:visible').waitFor()
-  expect(await saving()).not.toContain('正在更新')
+  expect(await allMessages()).not.toContain('正在更新')
 })
 
 test.each(APART)('a double tap (%i ms) that confirms a date does not empty the field behind it', async (apart) => {
@@ -116,7 +116,7 @@ test.each([
   ['opens a page from the bar', '/pages/tabbar/tabbar-2/tabbar-2', '加朋友', inFront('ListAdd')],
   ['opens the search', `${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`, '搜索', '[type=search]:visible'],
   ['opens suggestions', `${GROUP}/production/outProduct/Edit?id=${gid}&back=1`, '候选项', '.combox-list'],
-])('a double tap that %s does not take it back', async (_, address, name, opened) => {
+])('a double tap that %s does not undo it', async (_, address, name, opened) => {
   const { page, open, button } = office.mine
   for (const apart of [150, 500]) {
     // anew, so that the next page is still to be loaded

@@ -1,4 +1,4 @@
-/** Calls the server's functions by name, with the signed-in user's token. */
+/** Calls the server's functions by name, with the signed-in user's token. Uploads go through files.ts. */
 import { onlyReads } from '#model/request.ts'
 import { emit } from './bus.ts'
 import { onServer } from './server.ts'
@@ -9,16 +9,16 @@ const TIME_OUT = 60_000
 /** After a lost request the app asks whether the server is back: soon at first, and then less and less often. */
 const FIRST_WAIT = 500
 const LONGEST_WAIT = 10_000
-/** If the server is lost again within this time, the waits go on growing. */
+/** Only after so many milliseconds without a loss do the waits begin with the first one again. */
 const STABLE = 30_000
-const LOOK_TIME_OUT = 10_000
+const PING_TIME_OUT = 10_000
 
 /** The server refused, or could not be reached: then the status is 0. The message is for the user. */
 export class CloudError extends Error {
   constructor(
     message: string,
     readonly status: number,
-    /** What the server asks the user to agree to. If he does, the request is sent again with these as `agreed`. */
+    /** The server asks the user first. If he agrees, setSave.ts sends the record again with these as `agreed`. */
     readonly agree?: string[],
   ) {
     super(message)
@@ -46,19 +46,19 @@ export function identityHeaders(): Record<string, string> {
   }
 }
 
-/** Calls a function of the server. `again`: the call does no harm twice, and is repeated if it gets lost. */
+/** Calls a function of the server. If the call gets lost, it is sent again, but only if it does no harm twice. */
 export async function call<Reply = any>(
   name: string,
   payload: unknown = {},
-  again = onlyReads(payload),
+  isRepeatable = onlyReads(payload),
 ): Promise<Reply> {
-  const [response, reply] = await sendRequest(`/fn/${encodeURIComponent(name)}`, posted(payload), again)
+  const [response, reply] = await sendRequest(`/fn/${encodeURIComponent(name)}`, posted(payload), isRepeatable)
   if (response.status === 401) emit('signedOut')
   if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status, reply?.agree)
   return reply
 }
 
-/** Reads a web address, as a stranger or as the signed-in user. Our own server needs only the path. */
+/** For web addresses; our own server needs only the path. Only the test page reads and sends as the user. */
 export const read = <Reply = any>(address: string) => fetchReply<Reply>(address)
 export const readAsUser = <Reply = any>(address: string) => fetchReply<Reply>(address, { headers: identityHeaders() })
 export const sendAsUser = <Reply = any>(address: string, content: unknown) =>
@@ -76,7 +76,7 @@ const posted = (content: unknown): RequestInit => ({
   body: JSON.stringify(content),
 })
 
-async function sendRequest(address: string, request: RequestInit = {}, again = false): Promise<[Response, any]> {
+async function sendRequest(address: string, request: RequestInit = {}, isRepeatable = false): Promise<[Response, any]> {
   try {
     const response = await fetch(onServer(address), { ...request, signal: AbortSignal.timeout(TIME_OUT) })
     // fails if the answer is a web page: from a hotel's network, or from a proxy whose server is down
@@ -85,7 +85,7 @@ async function sendRequest(address: string, request: RequestInit = {}, again = f
     if (response.status > 499) noteServerLost()
     return [response, reply]
   } catch (error: any) {
-    if (again && error?.name !== 'TimeoutError') return sendRequest(address, request)
+    if (isRepeatable && error?.name !== 'TimeoutError') return sendRequest(address, request)
     noteServerLost()
     throw new CloudError(error?.name === 'TimeoutError' ? '连接超时' : '连接失败，请检查网络！', 0)
   }
@@ -148,6 +148,6 @@ const pause = (ms: number) =>
   })
 
 export async function isServerReachable(): Promise<boolean> {
-  const options: RequestInit = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(LOOK_TIME_OUT) }
+  const options: RequestInit = { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(PING_TIME_OUT) }
   return Boolean((await fetch(onServer('/'), options).catch(() => undefined))?.ok)
 }

@@ -6,7 +6,7 @@ import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { endChecking } from '#app/components/cards/choosing.ts'
 import { advancesOf } from '#app/components/list-master/advances.ts'
-import { whoOwes } from '#app/components/list-master/owing.ts'
+import { partnerSums } from '#app/components/list-master/partner-sums.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { confirmTool } from '#app/common/page/rights.ts'
 import { modal, toast, waitBriefly } from '#app/kit/dialogs.ts'
@@ -66,7 +66,7 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   if (!ahead) return
   const { words, seen } = ahead
   const due = money(...rows.map((row) => leftOf(row, 'dueAmount')))
-  const owing = whoOwes([{ name: supplier, due, remark: words && `（${words}）` }])
+  const owing = partnerSums([{ name: supplier, due, remark: words && `（${words}）` }])
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${owing}`
   if (await modal({ title: '提示', content, confirmText: '确定标记' }))
     await list.batchListYes(-1, command, '', fa, seen, rows)

@@ -1,7 +1,7 @@
 import { rightsOf } from '#model/rights.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
-import { findsOnlyOwn, limitedSize, valuesOf } from './rules/own.ts'
+import { findsOnlyOwn, limitedRecordSize, valuesOf } from './rules/own.ts'
 
 /** What cards and searches show of other people's companies. */
 const CARD = new Set([
@@ -34,9 +34,9 @@ export default policy({
       : { rows: {}, shows: (field) => CARD.has(field) }
   },
   add: everybody,
-  // by `_id`: the `gid` of a company only tells for which one its founder was working when he founded it
+  // not by `gid`: it names the company in which the founder was working when he founded this one
   edit: (me) =>
-    among([...me.companies].filter(([, one]) => one.belongs && rightsOf(one, 'T_group').edit).map(([id]) => id)),
+    among([...me.companies].filter(([, one]) => one.worksThere && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,
-  ...limitedSize,
+  ...limitedRecordSize,
 })

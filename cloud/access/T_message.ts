@@ -1,6 +1,6 @@
 import { Refusal } from '#cloud/store/index.ts'
 import { mayPrint, orderIn } from './rules/orders.ts'
-import { limitedSize } from './rules/own.ts'
+import { limitedRecordSize } from './rules/own.ts'
 import { nobody, policy, type Rule } from './rules/policy.ts'
 
 /** Chat messages are sent by the function `sendChat`. An ordinary write adds print orders only. */
@@ -13,7 +13,7 @@ export default policy({
   edit: isReceiver,
   editable: ['receipTime'], // the receiver marks a message as received, and changes nothing else
   async check(me, ask) {
-    limitedSize.check(me, ask)
+    limitedRecordSize.check(me, ask)
     const { db, record } = ask
     if (record.order === 'print' && !(await mayPrint(db, me, orderIn(record)))) throw new Refusal('权限不足')
   },

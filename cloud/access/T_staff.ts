@@ -1,5 +1,5 @@
-import { limitedSize } from './rules/own.ts'
+import { limitedRecordSize } from './rules/own.ts'
 import { policy } from './rules/policy.ts'
 
 /** A worker reads his own staff record, whatever his position says. */
-export default policy({ readsToo: (me) => ({ name_fid: me.uid }), ...limitedSize })
+export default policy({ readsToo: (me) => ({ name_fid: me.uid }), ...limitedRecordSize })

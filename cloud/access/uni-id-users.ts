@@ -5,7 +5,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { followersOf } from '#cloud/account/phone-numbers.ts'
 import { Refusal, type Database, type View } from '#cloud/store/index.ts'
 import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
-import { findsOnlyOwn, limitedSize, valuesOf } from './rules/own.ts'
+import { findsOnlyOwn, limitedRecordSize, valuesOf } from './rules/own.ts'
 
 /** What cards, pickers and searches show of other people. */
 const CARD = new Set([
@@ -60,7 +60,7 @@ export default policy({
     'remark',
     'up_time',
   ],
-  ...limitedSize,
+  ...limitedRecordSize,
 })
 
 /** Searches find no closed accounts. Where a record or a chat names one by its id, it is shown without its numbers. */

@@ -28,7 +28,7 @@ export const isMarkedClosed = (value: unknown): value is string => typeof value 
 
 export const numberBeforeClosing = (marked: string) => marked.replace(CLOSED, '')
 
-export const changeAccount: Writer = async (write, ordinarily) => {
+export const changeAccount: Writer = async (write, writeAsUsual) => {
   const content = (write.datar.contentObj ?? {}) as Doc
   if (isMarkedClosed(content.username)) return close(write)
   const { me, db } = write
@@ -37,7 +37,7 @@ export const changeAccount: Writer = async (write, ordinarily) => {
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   const moves = account && content.telphone !== undefined && content.telphone !== account.telphone
   if (moves) await proveNewPhone(write, content)
-  const answer = await ordinarily(write)
+  const answer = await writeAsUsual(write)
   // users sign in with their phone number, and get the first member level with their first save
   const follows = { ...(moves && { username: content.telphone }), ...(account && !account.vipCode && { vipCode: '0' }) }
   if (answer.updated && Object.keys(follows).length) await update(db, ACCOUNTS, { _id: me.uid }, follows)

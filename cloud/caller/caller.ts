@@ -6,7 +6,7 @@ import { find, sql, type Database } from '#cloud/store/index.ts'
 
 export interface Membership extends Member {
   /** He founded the company or works there now; other users only look around in the demo company. */
-  belongs: boolean
+  worksThere: boolean
 }
 
 export interface Caller {
@@ -55,7 +55,7 @@ export async function loadCaller(
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
     const own = active.find((one) => one.gid === _id)
     const isCreator = creator === uid
-    return [_id, { isCreator, belongs: isCreator || !!own, matrix: own && positionOf(own)?.permission }]
+    return [_id, { isCreator, worksThere: isCreator || !!own, matrix: own && positionOf(own)?.permission }]
   })
   return {
     uid,

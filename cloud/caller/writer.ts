@@ -17,14 +17,14 @@ export interface Write {
   willBeUndone?: boolean
 }
 
-/** A table's own work around the usual write, which it runs by calling `ordinarily`. */
-export type Writer = (write: Write, ordinarily: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
+/** A table's own work around the usual write, which it runs by calling `writeAsUsual`. */
+export type Writer = (write: Write, writeAsUsual: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
 /** Puts one table's own work around another's: `outer` runs `inner` in place of the usual write. */
 export const wrap =
   (outer: Writer, inner: Writer): Writer =>
-  (write, ordinarily) =>
-    outer(write, (changed) => inner(changed, ordinarily))
+  (write, writeAsUsual) =>
+    outer(write, (changed) => inner(changed, writeAsUsual))
 
 export type WriteAction = 'TianJia' | 'XiuGai' | 'ShanChu' | 'MoRen'
 export type Writers = Partial<Record<WriteAction, Writer>>

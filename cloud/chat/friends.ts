@@ -11,7 +11,7 @@ const MOST_AT_ONCE = 500
 
 const logs = endlessFields(FRIENDS)
 
-export const addFriends: Writer = async (write, ordinarily) => {
+export const addFriends: Writer = async (write, writeAsUsual) => {
   const { datar } = write
   const asked = [datar.contentObj].flat() as Doc[]
   if (asked.length > MOST_AT_ONCE) throw new Refusal(`一次最多添加${MOST_AT_ONCE}位好友`, 413)
@@ -23,7 +23,7 @@ export const addFriends: Writer = async (write, ordinarily) => {
     const fresh = new Map<unknown, Doc>()
     for (const [place, one] of asked.entries()) if (!known.has(contacts[place])) fresh.set(contacts[place], one)
     await followAgain(db, known, asked, at)
-    const added = await add(write, [...fresh.values()], at, ordinarily)
+    const added = await add(write, [...fresh.values()], at, writeAsUsual)
     const idOf = new Map([...fresh.keys()].map((contact, place) => [contact, added[place]!]))
     const ids = contacts.map((contact) => known.get(contact)?._id ?? idOf.get(contact)!)
     return Array.isArray(datar.contentObj) ? { ids } : { id: ids[0] }
@@ -40,11 +40,11 @@ async function followAgain(db: Database, known: Map<unknown, Doc>, asked: Doc[],
   )
 }
 
-async function add(write: Write, friends: Doc[], at: number, ordinarily: (write: Write) => Promise<ZsgcData>) {
+async function add(write: Write, friends: Doc[], at: number, writeAsUsual: (write: Write) => Promise<ZsgcData>) {
   const { db, me, datar } = write
   const emptied = Object.fromEntries(logs.map(([field]) => [field, []]))
   const contentObj = friends.map((friend) => ({ ...friend, ...emptied, up_time: at }))
-  const ids = (await ordinarily({ ...write, datar: { ...datar, contentObj } })).ids!
+  const ids = (await writeAsUsual({ ...write, datar: { ...datar, contentObj } })).ids!
   for (const [field, items] of logs)
     for (const [place, friend] of friends.entries()) {
       const said = itemsIn(friend[field])
@@ -54,7 +54,7 @@ async function add(write: Write, friends: Doc[], at: number, ordinarily: (write:
 }
 
 /** A change can empty a friend's chat log, and no more: messages may have come since the form was opened. */
-export const changeFriends: Writer = async (write, ordinarily) => {
+export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc
   const pushed = { ...$push }
@@ -66,14 +66,14 @@ export const changeFriends: Writer = async (write, ordinarily) => {
       delete pushed[field]
     }
     const contentObj = { ...content, ...(Object.keys(pushed).length && { $push: pushed }), up_time: at }
-    return { ...(await ordinarily({ ...write, datar: { ...datar, contentObj } })), up_time: at }
+    return { ...(await writeAsUsual({ ...write, datar: { ...datar, contentObj } })), up_time: at }
   })
 }
 
-export const removeFriends: Writer = (write, ordinarily) =>
+export const removeFriends: Writer = (write, writeAsUsual) =>
   inTurn(write, async () => {
     const friends = await friendsInRequest(write)
-    const answer = await ordinarily(write)
+    const answer = await writeAsUsual(write)
     const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
     for (const [, items] of logs) if (gone.length) await deleteItems(write.db, items, gone)
@@ -86,12 +86,12 @@ export const removeFriends: Writer = (write, ordinarily) =>
   })
 
 /** A message that a user deletes leaves his own log, on all his devices. */
-export const removeMessages: Writer = (write, ordinarily) =>
+export const removeMessages: Writer = (write, writeAsUsual) =>
   inTurn(write, async (at) => {
     const { db, me, datar } = write
     const mine = { $and: [datar.matchObj ?? {}, { uid: me.uid }] }
     const items = await find(db, datar.tbname, mine, { fields: ['sid', 'hasBeenSentId'] })
-    const answer = await ordinarily(write)
+    const answer = await writeAsUsual(write)
     const sids = new Set(items.map(({ sid }) => sid))
     await merge(
       db,

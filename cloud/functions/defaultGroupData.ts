@@ -5,7 +5,7 @@ import { Refusal } from '#cloud/store/index.ts'
 
 export default async function defaultGroupData({ db, me, body }: Call) {
   const gid = String(body.gid)
-  if (!me.companies.get(gid)?.belongs) throw new Refusal('权限不足')
+  if (!me.companies.get(gid)?.worksThere) throw new Refusal('权限不足')
   await db.transaction((tx) => restoreDefaultRows(tx, gid))
   return {}
 }

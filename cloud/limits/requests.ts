@@ -21,11 +21,11 @@ const LONGEST_WAIT_FOR_MEMORY = 10_000
 const SIGN_INS_AT_ONCE = 4
 /** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
 const REST = 3
-/** Milliseconds. The next stranger waits no longer, however long the request took: a customer may open a link. */
+/** Milliseconds. He waits no longer than this, as he may be a customer who opens a link. */
 const LONGEST_REST = 10_000
 
-/** Bytes of a long request that arrive in 15 seconds in the weakest network. */
-const LEAST = 5_000
+/** A long request that brings fewer bytes in 15 seconds is broken off: even the weakest network is faster. */
+const LEAST_BYTES = 5_000
 const EVERY = 15_000
 
 export class RequestLimits {
@@ -36,14 +36,14 @@ export class RequestLimits {
   #ofUsers: Turns
   #ofStrangers: Turns
   #signIns: Turns
-  #bytesToUsers = new Turns({ each: 32 * MB, all: 256 * MB, patience: LONGEST_WAIT_FOR_MEMORY, crowd: 16 })
-  #bytesToStrangers = new Turns({ each: 16 * MB, all: 64 * MB, patience: LONGEST_WAIT_FOR_MEMORY, crowd: 4 })
-  #bytesArriving = new Turns({ each: 32 * MB, all: 256 * MB, patience: LONGEST_WAIT_FOR_MEMORY })
+  #bytesToUsers = new Turns({ each: 32 * MB, all: 256 * MB, longestWait: LONGEST_WAIT_FOR_MEMORY, mostWaiting: 16 })
+  #bytesToStrangers = new Turns({ each: 16 * MB, all: 64 * MB, longestWait: LONGEST_WAIT_FOR_MEMORY, mostWaiting: 4 })
+  #bytesArriving = new Turns({ each: 32 * MB, all: 256 * MB, longestWait: LONGEST_WAIT_FOR_MEMORY })
 
   constructor({ concurrency }: Database) {
     this.#isDatabaseServer = concurrency > 1
     const each = Math.ceil(concurrency / 4)
-    this.#unanswered = new Turns({ each, all: Infinity, patience: LONGEST })
+    this.#unanswered = new Turns({ each, all: Infinity, longestWait: LONGEST })
     this.#ofUsers = new Turns({ each, all: 16 })
     this.#ofStrangers = new Turns({ each, all: each })
     this.#signIns = new Turns({ each, all: SIGN_INS_AT_ONCE })
@@ -54,7 +54,7 @@ export class RequestLimits {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
-    endSlowRequest(raw, { every: EVERY, least: size > SMALL ? LEAST : 0, longest: LONGEST })
+    endSlowRequest(raw, { every: EVERY, least: size > SMALL ? LEAST_BYTES : 0, longest: LONGEST })
     if (size <= SMALL) return body
     return Readable.from(this.#withinLimits(body, reply, networkOf(request.ip), findSender), { objectMode: false })
   }
@@ -96,13 +96,13 @@ export class RequestLimits {
     const endTurn = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
     // the phone has hung up: the app sends again what matters
     if (raw.destroyed) return endTurn() as undefined
-    const [begin, asking] = [performance.now(), { who, held: 0 }]
+    const [begin, asking] = [performance.now(), { who, longestQuery: 0 }]
     const working = onBehalfOf(asking, () => work(endTurn))
     const endAfterRest = () => {
-      // on the embedded database only the time counts for which others waited for him, not that for which he waited
-      const held = this.#isDatabaseServer ? performance.now() - begin : asking.held
-      if (held < NOTICEABLE_WAIT) endTurn()
-      else setTimeout(endTurn, Math.min(REST * held, LONGEST_REST)).unref()
+      // the embedded database runs one query at a time: his own waiting for it doesn't count
+      const took = this.#isDatabaseServer ? performance.now() - begin : asking.longestQuery
+      if (took < NOTICEABLE_WAIT) endTurn()
+      else setTimeout(endTurn, Math.min(REST * took, LONGEST_REST)).unref()
     }
     // also when the phone has hung up, the turn lasts until the work is done
     void working.catch(() => {}).then(isStranger && !signsIn ? endAfterRest : endTurn)
@@ -111,9 +111,9 @@ export class RequestLimits {
 
   async #waitForMemory({ who, isStranger }: Client, { raw }: FastifyReply, size: number) {
     if (size <= SMALL) return
-    const arrived = await (isStranger ? this.#bytesToStrangers : this.#bytesToUsers).take(who, size)
-    if (raw.destroyed) return arrived()
-    finished(raw, arrived)
+    const giveBack = await (isStranger ? this.#bytesToStrangers : this.#bytesToUsers).take(who, size)
+    if (raw.destroyed) return giveBack()
+    finished(raw, giveBack)
     raw.setTimeout(LONGEST_SILENCE, () => raw.destroy())
     const late = setTimeout(() => raw.destroy(), LONGEST + size / LEAST_BYTES_READ_PER_MS)
     finished(raw, () => clearTimeout(late))

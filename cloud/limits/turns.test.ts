@@ -44,7 +44,7 @@ test('a caller who sends many requests at once lets others have their turns in b
 })
 
 test('a caller is refused after a while, and at once where too many wait already', async () => {
-  const turns = new Turns({ each: 2, all: 2, patience: 20, crowd: 2 })
+  const turns = new Turns({ each: 2, all: 2, longestWait: 20, mostWaiting: 2 })
   const over = await turns.take('a', 2)
   const tooMany = { status: 503 }
   await Promise.all(['b', 'c', 'd'].map((who) => expect(turns.take(who)).rejects.toMatchObject(tooMany)))

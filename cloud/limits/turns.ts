@@ -5,9 +5,9 @@ interface Limits {
   each: number
   all: number
   /** Milliseconds after which a request that waits is refused. */
-  patience?: number
+  longestWait?: number
   /** How many requests of all callers together may wait. */
-  crowd?: number
+  mostWaiting?: number
 }
 
 interface Waiting {
@@ -16,7 +16,7 @@ interface Waiting {
 }
 
 /** No page sends so many requests at once. */
-const MOST_WAITING = 200
+const MOST_WAITING_OF_ONE = 200
 
 const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
 
@@ -52,19 +52,19 @@ export class Turns {
   }
 
   #wait(who: string, size: number) {
-    const { patience, crowd } = this.limits
+    const { longestWait, mostWaiting } = this.limits
     const own = this.#waiting.get(who) ?? []
-    if (own.length >= MOST_WAITING) throw new Refusal('请求过多，请稍后再试', 429)
-    if (crowd && [...this.#waiting.values()].flat().length >= crowd) throw busy()
+    if (own.length >= MOST_WAITING_OF_ONE) throw new Refusal('请求过多，请稍后再试', 429)
+    if (mostWaiting && [...this.#waiting.values()].flat().length >= mostWaiting) throw busy()
     this.#waiting.set(who, own)
     return new Promise<void>((resolve, reject) => {
       const one: Waiting = { size, go: resolve }
       own.push(one)
-      if (!patience) return
+      if (!longestWait) return
       const timer = setTimeout(() => {
         this.#leave(who, one)
         reject(busy())
-      }, patience)
+      }, longestWait)
       one.go = () => {
         clearTimeout(timer)
         resolve()

@@ -11,7 +11,7 @@ export type Collection =
       keys: string[]
       /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
-      /** Fields that are empty until, for example, a user receives a message; each with the field that has his id. */
+      /** A field that is empty while a record waits for a user, such as a new message, and the field with his id. */
       waiting?: [field: string, key: string][]
       /** Fields with times, by which users search and sort. */
       times?: string[]
@@ -35,13 +35,13 @@ export async function ensureCollections(db: Database, collections: Collection[])
   }
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext('collections'))`)
-    const there = await columns(tx)
-    for (const one of wanted.values()) if (!there.has(one.name)) await create(tx, one)
+    const existing = await columns(tx)
+    for (const one of wanted.values()) if (!existing.has(one.name)) await create(tx, one)
   })
-  const there = await columns(db)
+  const existing = await columns(db)
   const known = db.collections as Map<string, Indexed>
   const indexes = [...wanted.values()].flatMap((one) => {
-    const columns = there.get(one.name)!
+    const columns = existing.get(one.name)!
     const keys = new Map(one.keys.map((key) => [key, columns.has(key) ? name(key) : keyIn(key)]))
     const parts = new Map(one.parts?.map((field) => [field, piecesIn(field)]))
     known.set(one.name, { keys, parts, times: one.times ?? [] })
@@ -79,10 +79,10 @@ async function create(tx: Database, collection: Described) {
 
 const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
-/** PostgreSQL uses an index only where a query repeats its words exactly: so both take them from here. */
+/** PostgreSQL uses an index only if the query has exactly the same text: so both take it from here. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
-/** Finds debts and jobs that are not settled, or only in part. `case … end = 1` makes the planner prefer the index. */
+/** Debts and jobs not settled (`used`) or only in part (`rest`). `case … end = 1` makes the planner prefer the index. */
 export const OPEN: Sql = sql`
   case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
     and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`

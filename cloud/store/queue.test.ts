@@ -9,7 +9,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 test('a user whose query has kept others waiting waits for theirs before his next one, but not for ever', async () => {
   const [inQueue, served]: [ReturnType<typeof queue>, string[]] = [queue(), []]
   const ask = (query: string, ms = 0) =>
-    onBehalfOf({ who: query[0]!, held: 0 }, () => inQueue(() => pause(ms).then(() => void served.push(query))))
+    onBehalfOf({ who: query[0]!, longestQuery: 0 }, () => inQueue(() => pause(ms).then(() => void served.push(query))))
   const work = async () => {
     const long = ask('a1', 110)
     const other = ask('b1').then(() => ask('b2'))

@@ -8,7 +8,7 @@ import { pauses } from './pauses.ts'
 interface Requester {
   who: string
   /** Milliseconds of his longest query or transaction, for which the others had to wait. */
-  held: number
+  longestQuery: number
 }
 
 const requester = new AsyncLocalStorage<Requester>()
@@ -36,7 +36,7 @@ export function queue() {
     const now = performance.now()
     for (const [who, until] of polite) if (until < now) polite.delete(who)
     if (!one) return
-    one.held = Math.max(one.held, now - came)
+    one.longestQuery = Math.max(one.longestQuery, now - came)
     if (now - came > NOTICEABLE_WAIT) polite.set(one.who, now + 10 * (now - came))
   }
 

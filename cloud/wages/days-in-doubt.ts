@@ -25,7 +25,7 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
-/** The share of days off that is usual: what the third who rest least take, and a quarter more for a fifth Sunday. */
+/** The usual share of days off: a third of the people take less. A quarter is added, as a month may have 5 Sundays. */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
@@ -41,29 +41,29 @@ const PAID_LEAVE = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
 /** Counts the days on which the firm worked, and on which he came, was away or was on leave. */
-function figuresOf(one: Settled, worked: number[], asked = new Map<number, string>()) {
+function figuresOf(one: Settled, worked: number[], leaveByDay = new Map<number, string>()) {
   const { staff, earned } = one
   const seen = seenOn(one)
-  // the sheet's maker may have typed more days than there are punches
+  // a colleague may have typed more days into the attendance sheet than there are punches
   const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const there = daysThere(staff, earned)
   // no record tells the last day of a person who has left: it counts as the last on which he was there or on leave
-  const known = hasLeft(staff) ? [...there, ...asked.keys()] : []
+  const known = hasLeft(staff) ? [...there, ...leaveByDay.keys()] : []
   const employed = known.length ? daysOf({ start: Math.min(...known), end: Math.max(...known) + 1 }) : there
   const open = employed.filter((day) => worked.includes(day))
   const away = (worked.length ? open : employed).filter((day) => !seen.includes(day))
-  const always = String(staff.state) === ON_LONG_LEAVE && !came ? '长假' : []
-  const leave = away.flatMap((day) => asked.get(day) ?? always)
-  const missed = came ? away.filter((day) => !asked.has(day) && !isDayOff(day, seen)) : open
+  const onLongLeave = String(staff.state) === ON_LONG_LEAVE && !came ? '长假' : []
+  const leave = away.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
+  const missed = came ? away.filter((day) => !leaveByDay.has(day) && !isDayOff(day, seen)) : open
 
-  // an owner who enters old staff may leave today as their day of hiring; new staff come later than their colleagues
+  // the day of entering may not be the day of hiring, unless the person first came later than the colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const from = there[0] ?? hired
-  const isNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)
-  const isOld = !hasLeft(staff) && from > earned.period.start && !isNew
+  const isReallyNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)
+  const isHiringDoubtful = !hasLeft(staff) && from > earned.period.start && !isReallyNew
   const days = paidDays(staff, earned, payRun)
   const says = [
-    isOld && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
+    isHiringDoubtful && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
     open.length && `开工${open.length}天，出勤${came}天`,
     ...[...new Set(leave)].map((kind) => `${kind}${leave.filter((other) => other === kind).length}天`),
     days === MONTH ? '按整月计薪' : `按${days}天计薪`,
@@ -71,7 +71,7 @@ function figuresOf(one: Settled, worked: number[], asked = new Map<number, strin
   return {
     open: open.length,
     missed: Math.min(missed.length, open.length - came),
-    isDoubtful: isOld || leave.some((kind) => !PAID_LEAVE.includes(kind)),
+    isDoubtful: isHiringDoubtful || leave.some((kind) => !PAID_LEAVE.includes(kind)),
     says: says.filter(Boolean).join('，'),
   }
 }

@@ -39,11 +39,11 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
 }
 
 /** A user who changes his request after it was granted has to ask again. */
-export const reopenRequests: Writer = async (write, ordinarily) => {
+export const reopenRequests: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
-  if (!askedIn(datar.tbname).length) return ordinarily(write)
+  if (!askedIn(datar.tbname).length) return writeAsUsual(write)
   const own = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
-  const reply = await ordinarily(write)
+  const reply = await writeAsUsual(write)
   const reopened = await reopen(write, datar.tbname, own)
   // the form and the list of the user show whether the request is granted
   return reopened && own.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply

@@ -9,7 +9,7 @@ import { findOne, lockRows, Refusal, type Database } from '#cloud/store/index.ts
 import type { Write } from '#cloud/caller/writer.ts'
 
 export const otherCompaniesOf = (me: Caller, gid: string) =>
-  [...me.companies].flatMap(([id, { belongs }]) => (belongs && id !== gid ? [id] : []))
+  [...me.companies].flatMap(([id, { worksThere }]) => (worksThere && id !== gid ? [id] : []))
 
 /** Refuses new or changed records that name something of another company. Each brings its own company's id. */
 export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {

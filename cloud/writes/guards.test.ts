@@ -21,7 +21,7 @@ beforeAll(async () => {
 async function write(tbname: string, M_action: WriteAction, _id: string, contentObj?: Doc) {
   const { db, settings } = world
   const me = await new Callers(db, settings).byId(boss.uid)
-  const passOn: Writer = (one, ordinarily) => ordinarily(one)
+  const passOn: Writer = (one, writeAsUsual) => writeAsUsual(one)
   const own = { [tbname]: { TianJia: passOn, XiuGai: passOn, ShanChu: passOn, MoRen: passOn } }
   const datar = { tbname, M_action, matchObj: { _id, gid }, contentObj }
   return db.transaction((tx) => writeAs({ db: tx, me, datar, address: '', settings }, own))

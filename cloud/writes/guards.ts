@@ -57,9 +57,9 @@ export function guardsFor(tbname: string): Writers | undefined {
 /** Refuses a write that would touch certain records. It looks for them afterwards: a colleague may post meanwhile. */
 const refuseTouching =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
-  async (write, ordinarily) => {
+  async (write, writeAsUsual) => {
     const except = fixed(write)
-    const reply = await ordinarily({ ...write, except })
+    const reply = await writeAsUsual({ ...write, except })
     if (except && (await findOne(write.db, write.datar.tbname, { $and: [await targetsOf(write), except] })))
       throw new Refusal(refusal, 409)
     return reply
@@ -77,37 +77,37 @@ function recordsChanging({ datar }: Write, fields: string[], among: Filter): Fil
 
 const ignoringFields =
   (fields: string[]): Writer =>
-  (write, ordinarily) => {
+  (write, writeAsUsual) => {
     const left = (content: Doc): Doc =>
       Object.fromEntries(Object.entries(content).filter(([field]) => !fields.includes(field)))
     const { $push, ...content } = contentOf(write.datar.contentObj)
     const contentObj = { ...left(content), ...($push && { $push: left(contentOf($push)) }) }
-    return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
+    return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
   }
 
 /** With a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
-const outdateForms: Writer = (write, ordinarily) => {
+const outdateForms: Writer = (write, writeAsUsual) => {
   const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
-  return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
+  return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
 }
 
 /** Notes when a user has typed a stock: a user who later corrects an older delivery reads that it was counted since. */
-const stampCountTime: Writer = (write, ordinarily) => {
+const stampCountTime: Writer = (write, writeAsUsual) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content
-  return ordinarily({ ...write, datar: { ...write.datar, contentObj } })
+  return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
 }
 
 /** To delete a voucher takes as long as to save one, and colleagues wait meanwhile. */
 const MOST_DELETED = 100
 
 /** Deletes vouchers with their lines, and gives back the goods and the money that they have moved. */
-const deleteVouchers: Writer = async (write, ordinarily) => {
+const deleteVouchers: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const records = await recordsToDelete(write)
   if (records.length > MOST_DELETED) throw new Refusal(`一次最多删除${MOST_DELETED}条记录`, 413)
   const voucher = voucherOf(datar.tbname)!
   if (records.length > 1) await lockVouchers(db, voucher, records)
   for (const { _id, gid } of records) await removeVoucher(db, voucher, _id, clerkFor(db, write, gid))
-  return records.length ? { affectedDocs: records.length } : ordinarily(write)
+  return records.length ? { affectedDocs: records.length } : writeAsUsual(write)
 }

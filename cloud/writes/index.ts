@@ -64,14 +64,14 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
   const { tbname, M_action } = write.datar
   const action = M_action as WriteAction
   const policy = policyOf(tbname)
-  const ordinarily: Step = (one) => {
+  const writeAsUsual: Step = (one) => {
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
   const tablesOwn = ownWriter(write.datar, own)
   if (!selfChecking.has(tablesOwn)) await refuseUnlessAllowed(policy, write)
   if (action === 'ShanChu') await refuseInUse(write)
-  const guarded = around(ordinarily, guardsFor(tbname)?.[action])
+  const guarded = around(writeAsUsual, guardsFor(tbname)?.[action])
   const withOwn = around(guarded, tablesOwn)
   return around(withOwn, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
 }

@@ -31,14 +31,14 @@ export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }
   M_action === 'XiuGai' ? { updated: 1 } : replyToNewRecord(db, tbname, _id, contentObj as Doc)
 
 /** A change that is sent twice is made once: a colleague may have changed the record in between. */
-export const changeOnce: Writer = async (write, ordinarily) => {
+export const changeOnce: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   const { tbname, matchObj, saveKey } = datar
   const _id = matchObj?._id
-  if (typeof _id !== 'string' || !_id || typeof saveKey !== 'string') return ordinarily(write)
+  if (typeof _id !== 'string' || !_id || typeof saveKey !== 'string') return writeAsUsual(write)
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
-  const reply = await ordinarily(write)
+  const reply = await writeAsUsual(write)
   // nothing was changed: by the key a user could ask for a record that he may neither change nor see
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply

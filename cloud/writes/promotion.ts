@@ -10,9 +10,9 @@ import { find, lockRows, Refusal, sql } from '#cloud/store/index.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 /** Compares the user's staff records before and after the write: there are many ways to give himself a position. */
-export const refuseOwnPromotion: Writer = async (write, ordinarily) => {
+export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
   const before = await entriesOf(write)
-  const reply = await ordinarily(write)
+  const reply = await writeAsUsual(write)
   const after = await entriesOf(write)
   const [was, is, stored] = [firstOf(before), firstOf(after), new Map(before.map((one) => [one._id, one]))]
   const isGiven = (one: Entry) => {
@@ -45,11 +45,11 @@ function entriesOf({ db, me }: Write): Promise<Entry[]> {
     from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${decidingFirst} for update`)
 }
 
-export const refuseOwnRights: Writer = async (write, ordinarily) => {
+export const refuseOwnRights: Writer = async (write, writeAsUsual) => {
   const { db, me } = write
   const held = me.positions.flatMap(({ _id, gid }) => (me.companies.get(gid)?.isCreator ? [] : _id))
   const before = await lockRows(db, 'T_position', held)
-  const reply = await ordinarily(write)
+  const reply = await writeAsUsual(write)
   for (const one of await find(db, 'T_position', { _id: { $in: held } })) {
     const was = before.find(({ _id }) => _id === one._id)!
     if (givesMore(one, was)) throw new Refusal('不能给自己增加权限，请联系组织创建者', 409)

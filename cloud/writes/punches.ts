@@ -30,9 +30,9 @@ export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promi
 }
 
 /** A user may import the same file of a machine twice: punches that are stored already are left out. */
-export const withoutStoredPunches: Writer = async (write, ordinarily) => {
+export const withoutStoredPunches: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
-  if (!Array.isArray(datar.contentObj)) return ordinarily(write)
+  if (!Array.isArray(datar.contentObj)) return writeAsUsual(write)
   const punches: Doc[] = datar.contentObj
   const keyOf = (gid: unknown, punch: Doc) => `${gid} ${jobNumberOf(punch)} ${toNumber(punch.attTime)}`
   const known = new Set<string>()
@@ -41,7 +41,7 @@ export const withoutStoredPunches: Writer = async (write, ordinarily) => {
     if (typeof gid === 'string' && (await policyOf(datar.tbname).add(me, { db, match: {}, gid, record: {} })))
       for (const punch of await storedAt(db, gid, punches)) known.add(keyOf(gid, punch))
   const isNew = (punch: Doc) => !punch || !known.has(keyOf(punch.gid, punch))
-  return ordinarily({ ...write, datar: { ...datar, contentObj: punches.filter(isNew) } })
+  return writeAsUsual({ ...write, datar: { ...datar, contentObj: punches.filter(isNew) } })
 }
 
 function storedAt(db: Database, gid: string, punches: Doc[]) {
@@ -52,12 +52,12 @@ function storedAt(db: Database, gid: string, punches: Doc[]) {
 }
 
 /** The person may have got another number since the form for his punch was opened: the punch gets today's. */
-export const withTodaysNumbers: Writer = async (write, ordinarily) => {
+export const withTodaysNumbers: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   const { contentObj, matchObj } = datar
   const punches: Doc[] = [contentObj ?? []].flat()
   const ids = punches.flatMap(({ jobNum_fid: _id }) => (typeof _id === 'string' && _id) || [])
-  if (!ids.length) return ordinarily(write)
+  if (!ids.length) return writeAsUsual(write)
   const staff = await lockRows(db, 'T_staff', {
     _id: { $in: [...new Set(ids)] },
     gid: { $in: [...me.companies.keys()] },
@@ -72,7 +72,7 @@ export const withTodaysNumbers: Writer = async (write, ordinarily) => {
     return person && jobNumberOf(person) ? { ...punch, jobNum: person.jobNum } : punch
   })
   const sent = Array.isArray(contentObj) ? renumbered : renumbered[0]
-  const reply = await ordinarily({ ...write, datar: { ...datar, contentObj: sent } })
+  const reply = await writeAsUsual({ ...write, datar: { ...datar, contentObj: sent } })
   // the punch would count for the next person who gets this number
   if (datar.M_action === 'TianJia' && punches.some((punch) => punch.jobNum_fid && !personOf(punch)))
     throw new Refusal('员工已被删除，请重新选择', 409)

@@ -5,10 +5,10 @@ import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
 /** Forms send only changed rights: of two users who set up a position neither undoes what the other has done. */
-export const changeRights: Writer = async (write, ordinarily) => {
+export const changeRights: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { [RIGHTS_CHANGES]: changes, ...content } = contentOf(datar.contentObj)
-  const send = (contentObj: object) => ordinarily({ ...write, datar: { ...datar, contentObj } })
+  const send = (contentObj: object) => writeAsUsual({ ...write, datar: { ...datar, contentObj } })
   if (!Array.isArray(changes)) return send(content)
   const [position] = await lockRows(db, datar.tbname, await targetsOf(write))
   return send({ ...content, permission: withRights(position?.permission, changes.filter(Boolean)) })

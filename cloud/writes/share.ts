@@ -11,7 +11,7 @@ const WEEK = 7 * 24 * 3600_000
 const MOST_ROWS = 500
 
 /** A user shares only records that he may see himself. The link ends after a week by the server's clock. */
-export const share: Writer = async (write, ordinarily) => {
+export const share: Writer = async (write, writeAsUsual) => {
   const { me, datar } = write
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const sent = Array.isArray(datar.contentObj) ? {} : { ...datar.contentObj }
@@ -24,7 +24,7 @@ export const share: Writer = async (write, ordinarily) => {
   const record = { ...sent, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
   const named = { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) }
   if (!sent.rows && (await countVisible(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
-  return ordinarily({ ...write, datar: { ...datar, contentObj: record } })
+  return writeAsUsual({ ...write, datar: { ...datar, contentObj: record } })
 }
 
 /** Counts the records that the user sees by his own rights, and not by a colleague's link. */

@@ -5,15 +5,15 @@ import { targetsOf } from './targets.ts'
 import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
 /** When one shareholder puts money in or takes it out, the parts of all others change. */
-const divideAnew: Writer = async (write, ordinarily) => {
-  if (write.willBeUndone) return ordinarily(write)
+const divideAnew: Writer = async (write, writeAsUsual) => {
+  if (write.willBeUndone) return writeAsUsual(write)
   const { db, me, datar } = write
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await targetsOf(write))
   const companies = [...new Set(records.map((record) => record.gid))].filter((gid) => me.companies.has(gid)).sort()
   // before any holding is locked: two users would otherwise wait for each other
   for (const gid of companies) await waitForTurn(db, tbname, gid)
-  const reply = await ordinarily(write)
+  const reply = await writeAsUsual(write)
   for (const gid of companies) await merge(db, tbname, changedParts(await find(db, tbname, { gid })))
   return reply
 }

@@ -10,26 +10,26 @@ import type { Writer } from '#cloud/caller/writer.ts'
 const TABLE = 'T_staff'
 
 /** A person whose number changes keeps his punches. Without a number they would count for the next one who gets it. */
-export const keepPunches: Writer = async (write, ordinarily) => {
+export const keepPunches: Writer = async (write, writeAsUsual) => {
   const content = contentOf(write.datar.contentObj)
-  if (!('jobNum' in content)) return ordinarily(write)
+  if (!('jobNum' in content)) return writeAsUsual(write)
   const { jobNum } = content
   const number = jobNumberOf({ jobNum })
   const staff = await lockRows(write.db, TABLE, await targetsOf(write))
   const renumbered = staff.filter((one) => jobNumberOf(one) && jobNumberOf(one) !== number)
-  for (const one of number ? [] : renumbered)
-    if (await hasPunches(write.db, one)) throw new Refusal(`${one.name}已有考勤数据，工号不能为空`, 409)
-  const reply = await ordinarily(write)
+  for (const one of renumbered)
+    if (!number && (await hasPunches(write.db, one))) throw new Refusal(`${one.name}已有考勤数据，工号不能为空`, 409)
+  const reply = await writeAsUsual(write)
   for (const one of renumbered) await renumber(write.db, one, jobNum)
   return reply
 }
 
-export const refuseIfPunched: Writer = async (write, ordinarily) => {
+export const refuseIfPunched: Writer = async (write, writeAsUsual) => {
   const ids = (await recordsToDelete(write)).map(({ _id }) => _id)
-  // a colleague who enters a punch for one of them at this moment was first, or waits and finds him gone
+  // locked: a colleague can't enter a punch for them before they are deleted
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
     if (await hasPunches(write.db, one))
       throw new Refusal(nameAmong(staff, one) + IN_USE + placeOf(TABLE)!.data.keptInUse, 409)
-  return ordinarily(write)
+  return writeAsUsual(write)
 }

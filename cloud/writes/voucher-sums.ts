@@ -35,18 +35,18 @@ async function recordsToChange(write: Write, most: number): Promise<Doc[]> {
 }
 
 /** A spreadsheet may be hours old: the sums are reckoned from the lines of today, and sent back to it. */
-export const withSumsOfLines: Writer = async (write, ordinarily) => {
+export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
   const sent = contentOf(datar.contentObj)
-  if (!changesAny(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return ordinarily(write)
+  if (!changesAny(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return writeAsUsual(write)
   const records = await recordsToChange(write, MOST_CHANGED)
   const locked = await lockRows(
     db,
     datar.tbname,
     records.map(({ _id }) => _id),
   )
-  if (!locked.length) return ordinarily(write)
+  if (!locked.length) return writeAsUsual(write)
   let updated = 0
   const data: Doc[] = []
   for (const record of locked) {
@@ -54,7 +54,7 @@ export const withSumsOfLines: Writer = async (write, ordinarily) => {
     refuseOtherPartner(voucher, record, sent, lines)
     const sums = lines.length ? sumsOf({ ...record, ...sent }, voucher, lines) : undefined
     const one = { ...datar, matchObj: { ...datar.matchObj, _id: record._id }, contentObj: { ...sent, ...sums } }
-    const reply = await ordinarily({ ...write, datar: one })
+    const reply = await writeAsUsual({ ...write, datar: one })
     updated += reply.updated ?? 0
     if (sums && locked.length === 1) data.push(sums)
   }
@@ -68,15 +68,15 @@ function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Do
 }
 
 /** A user has added, changed or deleted lines without their voucher: its sums are reckoned anew. */
-export const updateVoucherSums: Writer = async (write, ordinarily) => {
+export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
   const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
-  if (sent && !changesAny(sent, FIGURES)) return ordinarily(write)
+  if (sent && !changesAny(sent, FIGURES)) return writeAsUsual(write)
   const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
   // a colleague may just be saving the voucher: a new line waits for him, so that it comes behind his lines
   const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
-  const reply = await ordinarily(write)
+  const reply = await writeAsUsual(write)
   if (sent && !('amount' in sent)) await updateLineAmounts(write, lines)
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {

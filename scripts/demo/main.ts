@@ -2,7 +2,7 @@
 import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc, Filter } from '#model/request.ts'
-import { app } from './areas/app.ts'
+import { aboutApp } from './areas/about-app.ts'
 import { attendance, punches } from './areas/attendance.ts'
 import { company, contacts, profile } from './areas/company.ts'
 import { goods } from './areas/goods.ts'
@@ -21,7 +21,7 @@ import type { Sheet } from './sheet.ts'
 const areas = [company, staff, goods, trade, punches, attendance, money, pay, requests]
 
 /** Tables in which every new company has rows already. */
-const started = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
+const filledFromStart = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
 
 async function fill() {
   await loadPinyin()
@@ -45,9 +45,9 @@ async function fill() {
 
   const people = { boss: boss.user, trial: trial.user }
   const books = new Books(boss, demoGroupId, Object.values(people), pictures)
-  for (const tbname of started) await books.readExisting(tbname)
+  for (const tbname of filledFromStart) await books.readExisting(tbname)
   for (const area of areas) await write(books, await area(books))
-  await write(books, [...ofBoss(people), ...app()])
+  await write(books, [...ofBoss(people), ...aboutApp()])
   await write(books, ofTrial(people), trial)
   for (const item of unreadFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
   // the company gets its name last: by the name, the check above knows that the books are complete

@@ -1,5 +1,7 @@
 /** Turns a row of the demo books into the record that the app would store. */
+import { money } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
+import { sumOfLines } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
 import type { Row } from './sheet.ts'
@@ -37,7 +39,7 @@ export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
   const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  // forms send the whole record: of a voucher, the server compares the sum that the user has seen
+  // as the forms do: the server compares the sum of a voucher with the one that the user has seen
   const named = source && { productId: source }
   return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }
@@ -45,13 +47,11 @@ export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc
 function priced({ quantity = 1, unitPrice, unit }: Row, source: Doc = {}) {
   const isVoucher = source.dueAmount !== undefined
   const price = unitPrice ?? (isVoucher ? source.dueAmount : source.unitPrice) ?? 0
-  const counted = unit ?? (isVoucher ? undefined : source.unit)
-  return { quantity, unitPrice: price, amount: money(quantity * price), ...(counted && { unit: counted }) }
+  const unitOfGoods = unit ?? (isVoucher ? undefined : source.unit)
+  return { quantity, unitPrice: price, amount: money(quantity * price), ...(unitOfGoods && { unit: unitOfGoods }) }
 }
 
-export const money = (amount: number) => Math.round(amount * 10_000) / 10_000
-
 export function sums(lines: Doc[], discount = 0) {
-  const amount = money(lines.reduce((total, line) => total + Math.max(Number(line.amount) || 0, 0), 0))
+  const amount = sumOfLines(lines)
   return amount ? { amount, dueAmount: money(amount - discount) } : {}
 }

@@ -1,4 +1,4 @@
-/** The app's larger pictures, by their files. */
+/** The app's larger pictures, by their files in app/static. */
 import { icon, svg } from './draw.js'
 
 export const green = '#61A706'
@@ -53,7 +53,7 @@ function wallpaper(width, height) {
   return svg(width, height, `<rect width="${width}" height="${height}" fill="#f1f4ec"/>${marks.join('')}`)
 }
 
-/** Dark enough for white writing at the top and the foot, with room for the writer's picture below the middle. */
+/** Behind a shared link: dark enough for white writing, with room below the middle for the user's own picture. */
 const poster = svg(
   720,
   1200,
@@ -96,7 +96,7 @@ const slides = [
 export const scenes = {
   ...Object.fromEntries(slides.map((drawing, at) => [`linshi/lunbo${at}.png`, drawing])),
   'logo.png': logo(240),
-  'ZORIVED.jpg': svg(360, 360, square(360, '#ffffff') + square(360, green) + mark(360, 0.56, '#ffffff')),
+  'ZORIVED.jpg': svg(360, 360, square(360, green) + mark(360, 0.56, '#ffffff')),
   'empty.png': person('#dfe3e8', '#ffffff'),
   'empty-tx.png': svg(
     240,

@@ -135,7 +135,7 @@ function referenced(column: Column): PageData | undefined {
   return quote
 }
 
-export const quoteOfTable = (cardTbname: string) => referenced({ id: '', title: '', type: 'cardObj', cardTbname })
+export const pageDataOf = (cardTbname: string) => referenced({ id: '', title: '', type: 'cardObj', cardTbname })
 
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 

@@ -16,8 +16,8 @@ const columns = [
 
 test.each([
   ['an empty field gets its default', {}, { type: '商品', price: 1.5, detail: [], main: 0 }],
-  ['a price of nothing stays', { price: 0 }, { price: 0 }],
-  ['what is there stays', { type: '自定义', price: '0' }, { type: '自定义', price: '0' }],
+  ['a price of 0 stays', { price: 0 }, { price: 0 }],
+  ['filled fields stay', { type: '自定义', price: '0' }, { type: '自定义', price: '0' }],
 ])('a new record: %s', (_, record, filled) => {
   da.gid = 'ours'
   expect(fillDefaults({ _id: '', ...record }, columns)).toMatchObject({ ...filled, gid: 'ours', _id: '' })
@@ -34,16 +34,16 @@ test.each([
   [{ quantity: '0', unit: '件' }, '', { quantity: '1', unit: '件' }],
   [{ quantity: '', unit: '' }, 'quantity', { quantity: '', unit: '笔' }],
   [{ quantity: 2, unit: '笔' }, '', { quantity: 2, unit: '笔' }],
-])('a money line of %j, with the user in the field %j, becomes %j', (line, inHand, filled) => {
+])('a money line of %j, with the user in the field %j, becomes %j', (line, focused, filled) => {
   const record = { ...line }
   const { columns } = moneyLines('+', 'T_outProduct').tb_options
-  expect(refill(record, columns, inHand)).toBe(JSON.stringify(line) !== JSON.stringify(filled))
+  expect(refill(record, columns, focused)).toBe(JSON.stringify(line) !== JSON.stringify(filled))
   expect(record).toEqual(filled)
 })
 
 test('a save sends only what the user has changed: a colleague may have changed the rest', () => {
   const loaded = { name: '纸', price: 0, main: 0, files: [{ path: 'a', size: 1 }], color: 'red', size: '' }
-  // the database may return `path` and `size` in another order: that is no change by the user
+  // the form shows a price of 0 as empty, and the database returns `path` and `size` in any order: these are no changes
   const record = { name: '纸板', price: '', main: '', files: [{ size: 1, path: 'a' }], color: '', size: '0' }
   expect(changes(record, loaded)).toEqual({ name: '纸板', color: '', size: '0' })
 })

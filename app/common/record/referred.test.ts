@@ -5,7 +5,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { loadReferred } from './referred.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{ _id: 'leave' }]) }))
-vi.mock('#app/common/page/page.ts', () => ({ quoteOfTable: () => ({ mainID: 'gid' }) }))
+vi.mock('#app/common/page/page.ts', () => ({ pageDataOf: () => ({ mainID: 'gid' }) }))
 
 test('a page looks for named records in its own company, also after the user has gone to another one', async () => {
   da.gid = 'next'

@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { ownerOf } from '#app/common/data/owner.ts'
-import { quoteOfTable } from '#app/common/page/page.ts'
+import { pageDataOf } from '#app/common/page/page.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
 export interface Referred {
@@ -27,7 +27,7 @@ export async function loadReferred(fa: PageData, rows: Doc[]) {
   if (!field || da.share) return
   const known: Record<string, Referred> = (fa.referred ??= {})
   const fetch = async (tbname: string) => {
-    const page = quoteOfTable(tbname)
+    const page = pageDataOf(tbname)
     if (!page) return
     const ids = rows.filter((row) => row[field] === tbname).map((row) => row.productId)
     const matchObj = { _id: { $in: ids }, ...ownerOf({ mainID: page.mainID, gid: fa.gid }) }

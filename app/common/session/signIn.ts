@@ -17,6 +17,7 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   login()
   da.userInfo = userInfo
   da.uid = userInfo._id
+  // firstPage opens no page: it sets the table of the app's pages, and getfuns loads the checks of fields
   void firstPage(da.pageRout).catch(() => {})
   void getfuns().catch(() => {})
   const ready = await repeatUntilAnswered(getNeedInfo).catch(() => false)
@@ -25,7 +26,7 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   emit('logined', userInfo)
 }
 
-/** The accounts of a phone number, or of one that is marked as closed. The user need not be signed in. */
+/** Finds accounts by their phone number, which has `CLOSED` in front if the user has closed the account. */
 export async function accountsOf(telphone: string): Promise<Doc[]> {
   const query = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone }, projectObj: { _id: 1 } }
   const { data } = await call<ZsgcResult>('ZSGC', query)

@@ -16,7 +16,7 @@ import { advancesOf } from './advances.ts'
 import type { List } from './list.ts'
 import { fillUp, pullDownRefresh } from './loads.ts'
 import { itemsBehind, type OpenItems } from './open-items.ts'
-import { whoOwes, type Owing } from './owing.ts'
+import { partnerSums, type PartnerSum } from './partner-sums.ts'
 import { takeOut } from './removal.ts'
 
 const numberColumns = ['inNumber', 'outNumber', 'serialNumber']
@@ -128,7 +128,13 @@ async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | u
 }
 
 /** For example "甲 本次10单 55元（未结共12单 78元，列表上是77元）": what will be settled, and what else is open. */
-function wordsFor({ record: { supplier, amount, detail }, openCount, openSum, sumOnList, advances }: Round): Owing {
+function wordsFor({
+  record: { supplier, amount, detail },
+  openCount,
+  openSum,
+  sumOnList,
+  advances,
+}: Round): PartnerSum {
   const isPart = openCount > detail.length
   const all = isPart ? `未结共${openCount}单 ${plain(openSum)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
@@ -155,7 +161,7 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     }
     const rounds = found.filter((round) => round !== undefined)
     if (!rounds.length) break
-    const content = `${question.content}\n${whoOwes(rounds.map(wordsFor))}`
+    const content = `${question.content}\n${partnerSums(rounds.map(wordsFor))}`
     if (!(await modal({ title: '提示', ...question, content }))) break
     const left: Doc[] = []
     let done = 0

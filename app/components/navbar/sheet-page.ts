@@ -42,7 +42,7 @@ const line = (cells: Cell[]) => `<tr>${cells.map(cell).join('')}</tr>`
 
 function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
   const text = textOf(content)
-  const staysText = typeof content !== 'number' && (isNumeric(text) || isNoAmount(text) || isFormula(text))
+  const staysText = typeof content !== 'number' && (isNumeric(text) || isMisread(text) || isFormula(text))
   const style = [
     `width:${width}`,
     `height:${height}`,
@@ -51,9 +51,9 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
     `text-align:${textAlign}`,
     ...(staysText ? ["mso-number-format:'\\@'"] : []),
   ].join(';')
-  // spreadsheet programs mark texts in two different ways
+  // `mso-number-format` tells Excel that the cell is a text, `sdnum` tells LibreOffice
   return `<td style="${style}"${staysText ? ' sdnum="0;0;@"' : ''} colspan="1" rowspan="1">${escaped(text)}</td>`
 }
 
-/** As an amount, a size or the number of an account would lose digits, or become a date. */
-const isNoAmount = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)
+/** Spreadsheet programs drop zeros of "007" and digits of a long account number, and read "10-12" as a date. */
+const isMisread = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)

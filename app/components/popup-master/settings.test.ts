@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import { valueTypes } from '#app/words/value-types.ts'
-import { chooseType, addMissingSettings, tick, typeOf } from './settings.ts'
+import { chooseType, addMissingSettings, tick, chosenType } from './settings.ts'
 
 const [free, numbers] = valueTypes()
 
-test('a column keeps its settings when the user opens their form', () => {
+test('the form of a column adds the settings that the column lacks, but no items to a list of texts', () => {
   const column = col('name', '名称', 'text', { isPrint: false })
   const before = { ...column }
   addMissingSettings(column)
@@ -16,18 +16,18 @@ test('a column keeps its settings when the user opens their form', () => {
   expect(notes.items).toBeUndefined()
 })
 
-test('a ticked check has empty parameters, and is removed when the user chooses another type', () => {
+test('a ticked check has empty parameters, and a second tick or another type removes it', () => {
   const column = col('price', '单价', 'number')
   addMissingSettings(column)
   chooseType(column, numbers!)
-  typeOf(column).funs = tick([], numbers!.funs, 0)
-  expect(typeOf(column).funs).toEqual([
+  chosenType(column).funs = tick([], numbers!.funs, 0)
+  expect(chosenType(column).funs).toEqual([
     { CnName: '数字区间', fun: 'isNumRange(str, minNum, maxNum)', parameter: ['', ''] },
     ...numbers!.funs.slice(1).map(() => ({})),
   ])
-  typeOf(column).funs[0]!.parameter = ['1', '9']
-  expect(tick(typeOf(column).funs, numbers!.funs, 1)[0]!.parameter).toEqual(['1', '9'])
-  expect(tick(typeOf(column).funs, numbers!.funs, 0)[0]).toEqual({})
+  chosenType(column).funs[0]!.parameter = ['1', '9']
+  expect(tick(chosenType(column).funs, numbers!.funs, 1)[0]!.parameter).toEqual(['1', '9'])
+  expect(tick(chosenType(column).funs, numbers!.funs, 0)[0]).toEqual({})
   chooseType(column, free!)
-  expect(typeOf(column)).toEqual({ name: '不限', value: 'text', funs: [] })
+  expect(chosenType(column)).toEqual({ name: '不限', value: 'text', funs: [] })
 })

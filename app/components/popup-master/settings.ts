@@ -42,10 +42,10 @@ export function addMissingSettings(column: Column) {
     if (key !== 'items' || column.type !== 'array') attributesOf(column)[key] ??= make()
 }
 
-export const typeOf = (column: Column): ChosenType => (column.valueType as ChosenType[])[0]!
+export const chosenType = (column: Column): ChosenType => (column.valueType as ChosenType[])[0]!
 
 export function chooseType(column: Column, { name, value }: ValueType) {
-  Object.assign(typeOf(column), { name, value, funs: [] })
+  Object.assign(chosenType(column), { name, value, funs: [] })
 }
 
 const emptyParameter = ({ parameter = false }: ValueCheck) =>

@@ -1,4 +1,4 @@
-/** The user takes changes in a spreadsheet page back, or does them again, back to the last save. */
+/** Undo and redo on a spreadsheet page, for the changes since the last save. */
 import { markRaw } from 'vue'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Sheet } from './sheet.ts'

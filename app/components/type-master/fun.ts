@@ -1,4 +1,4 @@
-/** The server reckons attendance and pay for their forms and the home tab. No page listens to the events yet. */
+/** Attendance and pay, as the server reckons them for the attendance form, the pay form and the home tab. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { request } from '#app/common/request/request.ts'
@@ -9,8 +9,8 @@ import { toast } from '#app/kit/dialogs.ts'
 /** The attendance of all staff in the month of `salaryDate`. `msg` names colleagues whose attendance does not count. */
 export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; msg: string }> {
   const { lines, msg } = await callServer<{ lines: Doc[]; msg: string }>('getAttData', { salaryDate })
-  // each day, for a user who doubts a sum
   console.debug('当月考勤数据: ', lines)
+  // no page listens yet to the events of this file
   emit('attData', lines.length > 0 && lines)
   return { lines, msg }
 }

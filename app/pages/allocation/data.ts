@@ -37,7 +37,7 @@ export default {
   ],
   valueType: valueTypes(),
   dataConfig: dataSource(),
-  // values that other pages take from com.ts
+  // this page's own start values, in place of those in com.ts
   M_action: 'ChaXun',
   page: 1,
   pageSize: 10,

@@ -13,7 +13,7 @@ interface Order {
 export async function mayPrint(db: Database, me: Caller, { job, ...terminal }: Order): Promise<boolean> {
   if (![job, ...Object.values(terminal)].every((one) => typeof one === 'string' && one !== '')) return false
   const gid = (await findOne(db, 'T_print', { _id: job }))?.gid
-  if (!me.companies.get(gid)?.belongs) return false
+  if (!me.companies.get(gid)?.worksThere) return false
   // the server writes into a terminal's record who has stored it: no other user can pass for him
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }

@@ -19,7 +19,7 @@ export function valuesOf(condition: unknown): unknown[] | undefined {
 }
 
 /** Other users load these records in their lists: a long one would slow down their phones. */
-export const limitedSize = {
+export const limitedRecordSize = {
   longest: 300_000,
   check(_me: Caller, { record }: { record: Doc }) {
     if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)

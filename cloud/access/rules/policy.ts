@@ -64,11 +64,11 @@ export const companiesWhere =
     return { gid: allowed.length === 1 ? allowed[0] : { $in: allowed } }
   }
 
-export const member = companiesWhere(({ belongs }) => belongs)
+export const member = companiesWhere(({ worksThere }) => worksThere)
 
 /** Guests of the demo company may only look. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
-  (one.belongs || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
+  (one.worksThere || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 
 export const position = (tbnames: string[], right: keyof Rights): Rule =>
   companiesWhere((one) => tbnames.every((tbname) => hasRight(one, tbname, right)))

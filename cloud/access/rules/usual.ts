@@ -97,7 +97,7 @@ const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
     const whereNotAll = companiesWhere(
-      (one) => one.belongs && !tbnames.every((tbname) => hasRight(one, tbname, 'look')),
+      (one) => one.worksThere && !tbnames.every((tbname) => hasRight(one, tbname, 'look')),
     )
     const companies = await whereNotAll(me, ask)
     return typeof companies === 'object' && { ...companies, uid: me.uid }

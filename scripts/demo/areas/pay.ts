@@ -1,9 +1,9 @@
 /** The pay run of the last month, less the loans of that month. */
+import { money } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
 import { payable } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
-import { money } from '../record.ts'
 import type { Sheet } from '../sheet.ts'
 import { lastMonth, past } from '../time.ts'
 

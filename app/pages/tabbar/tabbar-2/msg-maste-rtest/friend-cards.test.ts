@@ -60,7 +60,7 @@ beforeEach(() => {
 })
 
 describe('friends as cards', () => {
-  test('show the name on the user’s own card, the last message, and only friends of the ticked kinds', async () => {
+  test('show the name that the user has given a friend, and the last message, but no unticked kinds', async () => {
     const card = { nickname: '王师傅', telphone: '139', city: '东莞' }
     da.friendList = [friend('a', { remark: [card] }), friend('b', { remark: '老客户' }), friend('c', { state: 4 })]
     const { html, it } = await mount(MsgMaster, { show: 1 })
@@ -70,10 +70,10 @@ describe('friends as cards', () => {
   })
 
   test.each([
-    ['1', 0],
-    ['4', 1],
-    ['10', 1],
-  ])('the command %s for a friend whom the user follows sends %i changes to the server', async (value, times) => {
+    ['follow', '1', 0],
+    ['block', '4', 1],
+    ['delete the messages of', '10', 1],
+  ])('the command to %s a friend whom the user follows (%s) sends %i changes', async (_, value, times) => {
     da.friendList = [friend('a')]
     const { it } = await mount(MsgMaster)
     await it.radioChange(value, 0)

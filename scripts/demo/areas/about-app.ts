@@ -11,7 +11,7 @@ const release = {
   versionCode: manifest.versionCode,
 }
 
-export const app = (): Sheet[] => [
+export const aboutApp = (): Sheet[] => [
   {
     tbname: 'T_edition',
     rows: [

@@ -1,7 +1,7 @@
-/** What the user reads before he settles something: with whom, and how much. */
+/** What the user confirms before he settles open items: a line for each partner with the sum, and the total. */
 import { money, plain } from '#model/amount.ts'
 
-export interface Owing {
+export interface PartnerSum {
   name: unknown
   due: unknown
   remark?: string
@@ -9,7 +9,7 @@ export interface Owing {
 
 const MOST_PARTNERS = 5
 
-export function whoOwes(partners: Owing[]): string {
+export function partnerSums(partners: PartnerSum[]): string {
   const lines = partners
     .slice(0, MOST_PARTNERS)
     .map(({ name, due, remark = '' }) => `${name || '没有名称'} ${plain(due)}元${remark}`)
