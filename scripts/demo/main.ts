@@ -20,8 +20,7 @@ import type { Sheet } from './sheet.ts'
 /** In this order: each area refers to records of those before it. */
 const areas = [company, staff, goods, trade, punches, attendance, money, pay, requests]
 
-/** Tables in which every new company has rows already. */
-const filledFromStart = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
+const filledInNewCompany = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
 
 async function fill() {
   await loadPinyin()
@@ -45,7 +44,7 @@ async function fill() {
 
   const people = { boss: boss.user, trial: trial.user }
   const books = new Books(boss, demoGroupId, Object.values(people), pictures)
-  for (const tbname of filledFromStart) await books.readExisting(tbname)
+  for (const tbname of filledInNewCompany) await books.readExisting(tbname)
   for (const area of areas) await write(books, await area(books))
   await write(books, [...ofBoss(people), ...aboutApp()])
   await write(books, ofTrial(people), trial)
