@@ -223,7 +223,7 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** Loses the answer to a save. After `leave` the form `asks` whether it was stored; `answer` lets it know. */
+/** Loses the answer to a save. After `leave` the form `asks` whether it was stored, and hears nothing until `answer`. */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)

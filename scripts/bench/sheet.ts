@@ -1,7 +1,7 @@
 /** A sheet of 2,000 goods on a slow phone: how evenly it scrolls, how soon a typed letter shows, how fast it saves. */
 import type { Phone } from '../../tests/browser.ts'
 import { goods, onSlowPhone, scroll } from '../bench-shared/slow-phone.ts'
-import { median, ms } from '../bench-shared/times.ts'
+import { median, ms, timeOf } from '../bench-shared/times.ts'
 
 const ROWS = 2000
 const TYPED = 'abcdefghijklmnopqrstuvwxyz'
@@ -41,8 +41,9 @@ async function type(phone: Phone) {
 }
 
 async function save({ page, tap }: Phone) {
-  const start = performance.now()
-  await tap('保存')
-  await page.getByText('操作已完成！').waitFor()
-  console.log(`saved in ${ms(performance.now() - start)}`)
+  const time = await timeOf(async () => {
+    await tap('保存')
+    await page.getByText('操作已完成！').waitFor()
+  })
+  console.log(`saved in ${ms(time)}`)
 }

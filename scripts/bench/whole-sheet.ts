@@ -2,7 +2,7 @@
 import type { Phone } from '../../tests/browser.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { gid, goods, onSlowPhone } from '../bench-shared/slow-phone.ts'
-import { ms } from '../bench-shared/times.ts'
+import { ms, timeOf } from '../bench-shared/times.ts'
 
 const GROUP = '/pages/tabbar/tabbar-5/group'
 const ROWS = 50_000
@@ -23,12 +23,12 @@ await onSlowPhone(fill, async (phone) => {
   await phone.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
   await cell(phone, 0, 0).waitFor()
 
-  await take(`${ROWS} rows are in order`, async () => {
+  await measure(`${ROWS} rows are in order`, async () => {
     await shown().locator('.sheet-title[data-x="2"]').click({ button: 'right' })
     await page.getByRole('button', { name: '升序' }).click()
     await cell(phone, 0, 2).getByText('1*220*50', { exact: true }).waitFor()
   })
-  await take('one of them is found', async () => {
+  await measure('one of them is found', async () => {
     await shown()
       .getByRole('searchbox')
       .fill(`${ROWS - 7}*220`)
@@ -38,7 +38,7 @@ await onSlowPhone(fill, async (phone) => {
       .waitFor()
   })
   await shown().getByRole('searchbox').fill('')
-  await take('the file has them all', async () => {
+  await measure('the file has them all', async () => {
     await Promise.all([page.waitForEvent('download', { timeout: 300_000 }), phone.command('导出Excel')])
   })
 
@@ -59,14 +59,12 @@ function cell({ shown }: Phone, row: number, field: number) {
   return shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
 }
 
-async function take(name: string, work: () => Promise<unknown>) {
-  const start = performance.now()
-  await work()
-  console.log(`${name} after ${ms(performance.now() - start)}`)
+async function measure(name: string, work: () => Promise<unknown>) {
+  console.log(`${name} after ${ms(await timeOf(work))}`)
 }
 
 function save({ page, button }: Phone, count: number) {
-  return take(`${count} new rows are stored`, async () => {
+  return measure(`${count} new rows are stored`, async () => {
     await button('保存').click()
     await page.getByText('操作已完成！').waitFor({ timeout: 300_000 })
   })
@@ -78,7 +76,7 @@ async function paste(phone: Phone, name: string, address: string, count: number,
   await page.locator(`.page:visible[data-route="${address.slice(1).split('?')[0]}"]`).waitFor()
   await cell(phone, 0, 0).click()
   const text = Array.from({ length: count }, (_, n) => line(n)).join('\n')
-  await take(`${count} pasted ${name} are filled in`, async () => {
+  await measure(`${count} pasted ${name} are filled in`, async () => {
     await shown().evaluate((element, pasted) => {
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/plain', pasted)
