@@ -1,4 +1,3 @@
-/** Users register, change their passwords, and close their accounts, each on his phone. */
 import { expect, test } from 'vitest'
 import type { Page, Request } from 'playwright-core'
 import type { Phone } from './browser.ts'

@@ -1,4 +1,3 @@
-/** The administrator's pages: feedback, complaints, versions and help texts, and what other users see there. */
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import type { Phone } from './browser.ts'

@@ -1,4 +1,3 @@
-/** Companies take on workers, and dismiss them. */
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { holdRequests } from './browser.ts'

@@ -1,4 +1,3 @@
-/** Records are exported, printed, and shared with visitors. */
 import { buffer, text } from 'node:stream/consumers'
 import type { Request } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'

@@ -88,7 +88,6 @@ export async function tapBehind(page: Page, row: Locator, name: string) {
   await expect.poll(isTapped).toBe(true)
 }
 
-/** Holds the finger on a record until its tools open. */
 export async function openTools(page: Page, record: Locator) {
   await record.tap({ trial: true })
   const { x, y } = (await record.boundingBox())!

@@ -54,7 +54,6 @@ export async function fillBooks(db: Database, gid: string) {
     )
 }
 
-/** For a user who works in the company; each by what it does. */
 export function hugeRequests(gid: string): Record<string, Request> {
   const ask = (datar: Doc): Request => ({ name: 'ZSGC', body: JSON.stringify(datar) })
   const add = (tbname: string, contentObj: Doc) => ask({ tbname, M_action: 'TianJia', contentObj })
