@@ -28,7 +28,7 @@ export function lock(name: string, life: Life) {
   life.onEnd(() => locked.delete(name))
 }
 
-/** True if no other window has locked the draft. Then this one has, unless its page was closed meanwhile. */
+/** Locks the draft for this window, unless another one has locked it or the page is closed meanwhile. */
 export async function tryToLock(name: string, life: Life): Promise<boolean> {
   const toOthers = openChannel()
   if (life.ended || locked.has(name) || trying.has(name)) return false

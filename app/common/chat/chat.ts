@@ -77,7 +77,7 @@ export function sendDraft(friend: Doc) {
   draft.content = ''
 }
 
-/** The user taps one message, and all that wait for the same friend are sent; of the refused ones only that one. */
+/** Sends the message that the user has tapped, and all others that wait for this friend and were not refused. */
 export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
   for (const one of unsentTo(receiverOf(friend))) {
     if (one.isRefused && one.item.hasBeenSentId !== hasBeenSentId) continue

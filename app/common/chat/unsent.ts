@@ -23,7 +23,7 @@ export function unsent(): Unsent[] {
 
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
 
-/** A window that was closed may have left messages: this one sends them. */
+/** Takes over the messages that another window had not sent when the user closed it. */
 export function takeFromOtherWindows() {
   const known = new Set(unsent().map(({ item }) => item.hasBeenSentId))
   const left = da.uid ? storedUnder<Unsent>(keyPrefix(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []

@@ -22,7 +22,7 @@ export const hasPage = (directory: string, page: string) =>
     ({ route, pageName }) => route === directory && pageName.some((file) => file.startsWith(`${page}.`)),
   )
 
-/** The page that shows these records as a spreadsheet: beside this one, or elsewhere if it shows the same fields. */
+/** The address of the spreadsheet with the same records and fields, in the folder of `page` or in another one. */
 export function sheetOf({ tbname }: PageData, page: string): string | undefined {
   const own = directoryOf(page).slice(1, -1)
   const places = [own, ...placesOf(tbname).map(({ route }) => route)]

@@ -15,7 +15,7 @@ export interface Referred {
 /** An application for approval names a record of any table, and has that table's name in this field. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
-/** The record that this one names; undefined when it names none, or that one is not loaded. */
+/** The goods that a line names, for example. Undefined when it names none, or when they are not loaded. */
 export function referredBy(fa: PageData, { productId }: Doc): Referred | undefined {
   if (namingField(fa)) return fa.referred?.[productId]
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined

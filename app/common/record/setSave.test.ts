@@ -24,7 +24,7 @@ const sent = (at: number) => vi.mocked(call).mock.calls[at]![1] as Doc
 const answer = (record: Doc = {}) => ({
   id: 'v1',
   record: { save_key: 'k', ...record },
-  lines: [{ _id: 'l1', oldQuantity: 2, productId: { _id: 'paper', existCount: 3, used: 1 } }],
+  lines: [{ _id: 'l1', oldQuantity: 2, productId: { _id: 'paper', existCount: 3 } }],
   messages: [],
 })
 

@@ -9,6 +9,9 @@ const NO_LIMIT = 1e15
 export const mostOf = ({ isStatistics, existCount }: Doc) =>
   Number(isStatistics) === 1 && da.mainDetail?.symbols !== '+' ? Math.max(Number(existCount) || 0, 0) : NO_LIMIT
 
+/** The user has come from another page, which gets what he chooses when he taps 确定. */
+export const choosesForOtherPage = ({ config }: PageData) => config?.img3 === 'affirm.png'
+
 /** While the user ticks rows, the icon at the right of the bar ticks all or none. */
 export const isChecking = ({ config }: PageData) => ['checkbox', 'checkbox-filled'].includes(config?.rightIcon)
 

@@ -35,7 +35,7 @@ export const isEmpty = (value: unknown) => !value || (typeof value === 'number' 
 export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
-/** Images are shown as a picture, and the record that `productId` names as a card inside this one. */
+/** Images are shown as a picture, and the record that `productId` names as a smaller card. */
 const notLines = ['images', 'productId']
 const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
@@ -137,7 +137,7 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
-/** How the card inside this one is laid out; undefined when there is none. */
+/** The layout of the smaller card for the goods of a line, for example; undefined when there is none. */
 export function nestedSlots(record: Doc, fa: PageData, { shortens }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record)?.page)
   if (!slots) return undefined

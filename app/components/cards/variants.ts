@@ -5,7 +5,7 @@ export interface Variant {
   badge: [plain: string, minus: string]
   isRow?: boolean
   smallPicture: boolean
-  /** When the card inside this one is shortened: it then has no icon, no badge, and no more than four lines. */
+  /** When the smaller card inside is shortened: it then has no icon, no badge, and no more than four lines. */
   shortens: 'always' | 'if the record has lines'
 }
 

@@ -31,7 +31,7 @@ export function calculate(editor: Editor, heard: MainEvent) {
   else if (field === 'buyPrice') tellReplacedPrice(editor, record)
 }
 
-/** Goods may be sold in another unit than the one in stock: works out the quantity in that one, and checks it. */
+/** When goods are sold in another unit, works out their quantity in the unit of the stock, and checks it. */
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
   const check = async () => {

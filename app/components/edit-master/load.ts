@@ -5,7 +5,7 @@ import { loadReferred } from '#app/common/record/referred.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
-/** Asks for all fields but this one: a save sends back also those that have no column on the form. */
+/** All fields but `f_ids`: a save sends back also fields that have no column on the form. */
 const EVERYTHING = { f_ids: 0 }
 
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {

@@ -49,7 +49,7 @@ async function storedRecord(editor: Editor, optionid: string) {
   return keepLoaded(editor, record)
 }
 
-/** The record may be in another of the user's companies: the page opens anew there, with his rights in that one. */
+/** If the record is in another of the user's companies, the page opens anew, with his rights in that company. */
 async function openInItsCompany(editor: Editor, _id: string) {
   const { fa } = editor
   if (fa.mainID === 'uid' || !(await goToCompanyOfRecord(editor, fa.tbname, _id))) return GONE

@@ -2,7 +2,7 @@
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
-import { isChecking } from '#app/components/cards/choosing.ts'
+import { choosesForOtherPage, isChecking } from '#app/components/cards/choosing.ts'
 import { rowsWithQuantity, followedRows, isRightsMatrix, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { withWhatIsLeft } from './modes.ts'
@@ -34,7 +34,7 @@ function followed(list: List): Next | undefined {
 }
 
 function commandFor({ fa }: List): Omit<Next, 'note'> {
-  if (fa.config.img3 === CONFIRM.command) return CONFIRM
+  if (choosesForOtherPage(fa)) return CONFIRM
   const own = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )

@@ -1,6 +1,7 @@
 /** What a tap or a long press on a card does. */
 import type { Doc } from '#model/request.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
+import { choosesForOtherPage } from '#app/components/cards/choosing.ts'
 import { rowsWithQuantity, isChecked, hasQuantity, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
@@ -23,9 +24,8 @@ export function toShow(list: List, [, , row]: MainEvent) {
 }
 
 function tapOf(list: List) {
-  const { opid, config } = list.fa
-  // the bar has 确定, since the user picks for another page
-  const picksOne = opid !== 'SelId' && config.img3 === 'affirm.png'
+  const { opid } = list.fa
+  const picksOne = opid !== 'SelId' && choosesForOtherPage(list.fa)
   return picksOne ? (rowsWithQuantity(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }
 

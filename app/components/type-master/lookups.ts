@@ -54,7 +54,7 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
   form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** Each field offers what other records have there. If one of them equals the new record, the user means that one. */
+/** Each field offers what other records have there. If the user types a stored one again, the form changes that. */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {
   const first = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
   if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)

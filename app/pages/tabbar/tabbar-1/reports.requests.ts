@@ -1,7 +1,7 @@
 /** The requests of the home tab's reports. Months begin at midnight in China. */
 import { dueIn, leftIn, OPEN } from '#model/open-records.ts'
 import type { Datar, Filter } from '#model/request.ts'
-import { labelOf, startOfMonth } from './pay-month.calc.ts'
+import { labelOf, startOfMonth } from './own-pay-month.calc.ts'
 
 type Request = Partial<Datar> & { tbname: string }
 

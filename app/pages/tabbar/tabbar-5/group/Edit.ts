@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company. What the user may do here depends on his position in that one, not in the active one. */
+/** The form of a company. His position in it says what the user may do here, also while another company is active. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {

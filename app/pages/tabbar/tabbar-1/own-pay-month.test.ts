@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
-import { currentMonth, stepped, upToDate } from './pay-month.calc.ts'
+import { currentMonth, stepped, upToDate } from './own-pay-month.calc.ts'
 
 afterEach(() => turnClock())
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import pageFiles from 'virtual:page-files'
 import { tableAt } from '#app/tables.ts'
 import { buildRoutes } from './build.ts'
-import { matrixRows, noteOn } from './matrix.ts'
+import { matrixRows, noteOn } from './rights-matrix.ts'
 
 const routes = buildRoutes(pageFiles, tableAt)
 const names = matrixRows(routes, '').map((row) => row.cnName)
