@@ -6,8 +6,7 @@ import type { Settings } from './settings.ts'
 import { Refusal, sql, type Database } from './store/index.ts'
 
 export const HEALTH = '/health'
-/** Milliseconds after which a database that has not answered counts as out of reach. */
-const PATIENCE = 5000
+const TIMEOUT = 5000
 const MINUTE = 60_000
 
 export function serveHealth(server: FastifyInstance, db: Database, settings: Pick<Settings, 'dataDir' | 'freeSpace'>) {
@@ -24,7 +23,7 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
   server.addHook('onClose', async () => disk.leave())
   server.get(HEALTH, async (_request, reply) => {
     let late: NodeJS.Timeout
-    const tooLate = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), PATIENCE)))
+    const tooLate = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), TIMEOUT)))
     const answers = await Promise.race([(question ??= ask()), tooLate]).finally(() => clearTimeout(late))
     // a full disk is no failure: people can still read, change and delete
     return reply.code(answers ? 200 : 503).send({ database: answers, room: disk.checkRoom() })

@@ -1,4 +1,3 @@
-/** The app's sounds, and the silent one that keeps it awake. */
 import { backgroundPlayer, shortSounds } from '#app/kit/audio.ts'
 import { later } from '#app/kit/life.ts'
 import { da } from '#app/common/data/da.ts'

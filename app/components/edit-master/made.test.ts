@@ -14,7 +14,7 @@ const table = (...ids: string[]) => ({
 
 vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitFor: (work: unknown) => work }))
 
-const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[]; warns?: string }>>()
+const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[]; warning?: string }>>()
 const of = (names: string, days = 20) => ({
   lines: [...names].map((_id): Doc => ({ productId: { _id }, days, amount: days * 100 })),
 })
@@ -28,7 +28,7 @@ function payRun(): any {
     refused: 0,
     focusedField: () => '',
     makeLines: {
-      subject: ({ month }: Doc) => month,
+      month: ({ month }: Doc) => month,
       fields: ({ month }: Doc) => ({ names: month }),
       lines: pay,
       derived: ({ days, boon }: Doc) => ({ amount: sum(days * 100, boon) }),
@@ -103,7 +103,7 @@ test.each([
   ['is not shown when the user has left the form', { phase: 'typing', $life: { ended: true } }, 0, 0],
 ])('a warning about the lines %s', async (_, more, told, refused) => {
   const run = Object.assign(payRun(), more)
-  pay.mockResolvedValue({ ...of('AB'), warns: 'A has left' })
+  pay.mockResolvedValue({ ...of('AB'), warning: 'A has left' })
   vi.mocked(modal).mockClear()
   await updateLines(run)
   await updateLines(run)

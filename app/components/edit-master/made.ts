@@ -10,10 +10,10 @@ import type { Editor } from './editor.ts'
 import { emptyLine, isAlike } from '#app/common/record/record.ts'
 
 export interface LineMaking {
-  /** What the lines are about, a month for example. When the user chooses another one, all lines are made anew. */
-  subject: (record: Doc) => string
+  /** When the user chooses another month, all lines are made anew. */
+  month: (record: Doc) => string
   isReady?: (record: Doc) => boolean
-  /** Fields of the record that follow from the subject, unless the user types something else. */
+  /** Fields of the record that follow from the month, unless the user types something else. */
   fields: (record: Doc) => Doc
   /** Makes one line for each person from what the server has stored. Without `lines` the form keeps those it has. */
   lines: (record: Doc) => Promise<Making>
@@ -23,12 +23,12 @@ export interface LineMaking {
 
 interface Making {
   lines?: Doc[]
-  says?: string
-  warns?: string
+  notice?: string
+  warning?: string
 }
 
 export interface Made {
-  subject: string
+  month: string
   fields: Doc
   /** By a person's id: the key of his line on the form, and the values that the form gave it. */
   lines: Record<string, { key: string; values: Doc }>
@@ -43,23 +43,23 @@ const TYPING_PAUSE = 500
 export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
   if (!makeLines || myCol._id) return undefined
   const fields = Object.fromEntries(Object.keys(makeLines.fields(myCol)).map((id) => [id, myCol[id]]))
-  return { subject: makeLines.subject(myCol), fields, lines: {}, isComplete: false, turn: 0 }
+  return { month: makeLines.month(myCol), fields, lines: {}, isComplete: false, turn: 0 }
 }
 
 /** Whether the form has still to make the lines: the record can't be saved without them. */
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
-/** After an entry. When the user has chosen another month, for example, the old lines go at once, and new ones come. */
+/** After an entry. When the user has chosen another month, the old lines go at once, and new ones come. */
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id || editor.locked) return
-  const subject = makeLines.subject(record)
-  const fields = subject ? makeLines.fields(record) : {}
-  const isOther = subject !== made.subject
+  const month = makeLines.month(record)
+  const fields = month ? makeLines.fields(record) : {}
+  const isOther = month !== made.month
   for (const [id, value] of Object.entries(fields)) if (isOther || record[id] === made.fields[id]) record[id] = value
   if (isOther) {
     setLines(editor, ownLines(record, made))
-    Object.assign(made, { subject, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
+    Object.assign(made, { month, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
   // the user waits for the first lines; later ones come once he pauses
@@ -72,21 +72,21 @@ export async function updateLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
   const turn = ++made.turn
-  made.isComplete = !made.subject || makeLines.isReady?.(record) === false
+  made.isComplete = !made.month || makeLines.isReady?.(record) === false
   if (made.isComplete) return
   const asked = makeLines.lines(record)
-  const { lines, says, warns } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
+  const { lines, notice, warning } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
   if (turn !== made.turn || record._id) return
   made.isComplete = true
   if (lines) mergeLines(editor, made, lines)
-  const said = warns || says
+  const said = warning || notice
   const isNews = said && said !== made.said
   made.said = said
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
-  if (!warns) return toast(said)
+  if (!warning) return toast(said)
   // stops the save until the user has read it
   if (editor.phase === 'saving') editor.refused++
-  void showWarning(warns)
+  void showWarning(warning)
 }
 
 const showWarning = (text: string) =>

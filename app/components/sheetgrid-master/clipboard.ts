@@ -19,7 +19,6 @@ import { blankRow, delaySaving, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
-/** The message after a paste names so many refused cells, and counts the others. */
 const MOST_NAMED = 8
 const AT_ONCE = 50 // rows that are filled before the user sees again how far it is
 

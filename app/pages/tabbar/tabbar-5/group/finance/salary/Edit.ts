@@ -10,12 +10,12 @@ export default editPage(data, {
   save: 'checked',
   newRecord: () => lastMonth(now(), '工资'),
   makeLines: {
-    subject: monthOfRecord,
+    month: monthOfRecord,
     fields: (record) => ({ names: `${monthOfRecord(record)}月工资` }),
     isReady: ({ structure_fid }) => Boolean(structure_fid),
     async lines({ salaryDate }) {
       const { lines, msg } = await salary(salaryDate)
-      return lines ? { lines, warns: msg } : { says: msg }
+      return lines ? { lines, warning: msg } : { notice: msg }
     },
     derived: (line) => ({ amount: payable(line) }),
   },

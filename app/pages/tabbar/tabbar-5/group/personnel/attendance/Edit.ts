@@ -12,12 +12,12 @@ export default editPage(data, {
   save: 'checked',
   newRecord: () => lastMonth(now(), '考勤'),
   makeLines: {
-    subject: monthOfRecord,
+    month: monthOfRecord,
     fields: ({ salaryDate }) => ({ names: monthName(salaryDate, '考勤') }),
     async lines({ salaryDate, detail }) {
       const { lines, msg } = await getAttData(salaryDate)
-      if (lines.length) return msg ? { lines, warns: msg } : { lines, says: '操作完成' }
-      return { lines, says: msg || (detail.length ? '操作完成' : WITHOUT_PUNCHES) }
+      if (lines.length) return msg ? { lines, warning: msg } : { lines, notice: '操作完成' }
+      return { lines, notice: msg || (detail.length ? '操作完成' : WITHOUT_PUNCHES) }
     },
   },
 })
