@@ -101,7 +101,7 @@ export async function openTools(page: Page, record: Locator) {
 export const pauseToRead = () => pause(2500)
 
 /** The value on which a wheel will stop, known as soon as the finger has let it go. */
-export const aimOf = (wheel: Locator) =>
+export const valueAtStop = (wheel: Locator) =>
   wheel.locator('ul').evaluate((list: HTMLElement) => {
     const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
     const height = list.children[0]!.getBoundingClientRect().height
@@ -113,7 +113,7 @@ export async function throwWheel(wheel: Locator, way: number) {
   const { x, y, width, height } = (await wheel.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]
   await drag(wheel.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
-  return aimOf(wheel)
+  return valueAtStop(wheel)
 }
 
 export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {

@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core'
 import { shownPlace } from '#app/fields/city/place.ts'
 import { nextFrames } from './browser.ts'
 import { addressOfChat, befriend, messagesOn } from './chats.ts'
-import { aimOf, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, throwWheel } from './hands.ts'
+import { valueAtStop, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, throwWheel } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 /** Real touches, on a phone four times slower than this machine, in a slow network. */
@@ -21,7 +21,7 @@ test('a user who confirms a date while its wheels still turn gets the date at wh
   await slowDown(page)
   await field('startDate').locator('.pick-line').tap()
   await confirm().tap({ trial: true })
-  const year = await aimOf(wheels().nth(0))
+  const year = await valueAtStop(wheels().nth(0))
   const month = await throwWheel(wheels().nth(1), 100)
   const day = await throwWheel(wheels().nth(2), -100)
   await tapAt(page, await placeOf(confirm()))

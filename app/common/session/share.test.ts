@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { noteServerLost } from '#app/kit/cloud.ts'
 import { da } from '#app/common/data/da.ts'
-import { enterShare, leaveShare } from './share.ts'
+import { enterShare, endShareVisit } from './share.ts'
 
 const getNeedInfo = vi.hoisted(() => vi.fn())
 vi.mock('./startup.ts', () => ({ getNeedInfo }))
@@ -16,7 +16,7 @@ test('a user who leaves a shared page without a network has his company as soon 
     throw false
   })
   enterShare('link')
-  leaveShare()
+  endShareVisit()
   await vi.advanceTimersByTimeAsync(1000)
   expect(da.appOk).toBe(true)
   vi.useRealTimers()

@@ -14,7 +14,7 @@ export function enterShare(_id: string, life?: Life) {
   link = _id
   setShare(_id)
   life?.onEnd(() => {
-    if (!pageStack().some(({ options }) => options.shareId)) leaveShare()
+    if (!pageStack().some(({ options }) => options.shareId)) endShareVisit()
   })
 }
 
@@ -23,7 +23,7 @@ export const withShare = (url: string) =>
   da.share ? `${url}${url.includes('?') ? '&' : '?'}shareId=${encodeURIComponent(link)}` : url
 
 /** The visitor goes on as a user, in his own company, and is asked to sign in if he has not. */
-export function leaveShare() {
+export function endShareVisit() {
   if (!da.share) return
   da.share = false
   setShare('')

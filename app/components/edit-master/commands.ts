@@ -9,7 +9,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
 import { draftPrint, print9 } from '#app/common/paper/print.ts'
-import { leaveShare } from '#app/common/session/share.ts'
+import { endShareVisit } from '#app/common/session/share.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { modeOf } from './modes.ts'
@@ -46,7 +46,7 @@ export const commands: Record<string, Command> = {
 
   'back.png': ({ myCol }) => emit('listEvent', myCol),
 
-  'index.png': () => leaveShare(),
+  'index.png': () => endShareVisit(),
 
   'affirm.png': (editor, fa) =>
     modeOf(fa.opid).passesTo === 'picker' ? addDetail(editor) : setDetail(editor, 'affirm.png'),

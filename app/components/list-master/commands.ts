@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
 import { sheetOf } from '#app/common/page/page.ts'
 import { printList } from '#app/common/paper/print.ts'
-import { leaveShare } from '#app/common/session/share.ts'
+import { endShareVisit } from '#app/common/session/share.ts'
 import { showsSums } from '#app/common/paper/sums.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -64,7 +64,7 @@ const commands: Record<string, Command> = {
     if (!tbd.length) return toast('没有选中数据')
     if (isChecking(list.fa) || (await confirmsSharingAll(tbd, list.fa))) callBar(list, 'share1', { tbd, fa: list.fa })
   },
-  'index.png': () => leaveShare(),
+  'index.png': () => endShareVisit(),
   'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
   showHelp: ({ fa, $page, $href }) => {
     const kind = $page.route.split('/').at(-1)
