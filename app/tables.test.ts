@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** These are right, though the tests below find them: fields without a column, and a remark that friends have twice. */
+/** Right, though the rules below find them: friends have two remarks, and the others name fields without a column. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,

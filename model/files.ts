@@ -1,6 +1,6 @@
 import { decoded } from './decoded.ts'
 
-/** In MB: smaller files can be uploaded. */
+/** In MB. The app and the server refuse files of this size, and larger ones. */
 export const FILE_LIMIT = 95
 
 export const MB = 1024 * 1024
@@ -11,7 +11,7 @@ export const FILES = '/files/'
 /** Whether a picture comes from this server or the app: the owner of another server would learn who looks at it. */
 export const isOwnAddress = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
-/** The same as a content security policy for browsers. They may also load from the addresses in `also`. */
+/** The rule by which browsers load pictures and sounds only from the app's own server, and from those in `also`. */
 export const ownPicturesOnly = (also: string[] = []) =>
   ['img-src', 'media-src'].map((kind) => [kind, "'self'", 'data:', 'blob:', ...new Set(also)].join(' ')).join('; ')
 

@@ -8,7 +8,7 @@ const provinceOf = (number: string) =>
 test.each([
   ['a district of today', '110101', '北京市'],
   ['a district that was merged', '110103', '北京市'],
-  ['a county that went to another province', '513021', '四川省'],
+  ['a county that went to another province', '512301', '四川省'],
   ['a city without districts', '441900', '广东省'],
   ['a resident from Taiwan', '830000', '台湾省'],
   ['no region at all', '110199', undefined],

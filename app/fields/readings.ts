@@ -13,8 +13,8 @@ export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' :
 
 /** Whether the user can type the value as one text, as in a cell of the sheet. */
 export function canBeTyped(column: Column) {
-  const { value, inFields } = readingOf(column)
-  return value !== undefined && !inFields
+  const { value, hasSeveralInputs } = readingOf(column)
+  return value !== undefined && !hasSeveralInputs
 }
 
 /** Returns undefined if the column cannot hold the typed or pasted text. */
@@ -24,7 +24,7 @@ export function valueOf(text: string, column: Column) {
 }
 
 /** Undefined without a limit. A stored text that is longer stays whole. */
-export function mostIn(column: Column, stored: unknown): number | undefined {
+export function maxLengthOf(column: Column, stored: unknown): number | undefined {
   const most = Number(column.maxlength || readingOf(column).most || -1)
   return most < 0 ? undefined : Math.max(most, String(stored ?? '').length)
 }

@@ -10,7 +10,7 @@ export interface Reading {
   /** The value for a typed or pasted text. Undefined if the column cannot hold it. */
   value?: (text: string, column: Column) => unknown
   /** The user fills in several fields for this value. As one text it can only be pasted. */
-  inFields?: boolean
+  hasSeveralInputs?: boolean
   /** How many characters the user can type, unless the column has its own limit. Below 0: no limit. */
   most?: number
   /** The filter for searches, if it is not the text itself. */

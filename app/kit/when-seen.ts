@@ -1,23 +1,23 @@
 const SEEN_PART = 0.5
 const SEEN_AFTER = 8000
 
-/** For parts of a page that load when the user scrolls to them: half on his screen, or the edge for eight seconds. */
+/** Loads a part of a page once half of it is on the screen, or its edge for 8 s: a tall part may never show half. */
 export function whenSeen(element: Element, work: () => void): () => void {
-  let rest: ReturnType<typeof setTimeout> | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => {
     watcher.disconnect()
-    clearTimeout(rest)
+    clearTimeout(timer)
   }
-  const look = () => {
+  const begin = () => {
     stop()
     work()
   }
   const watcher = new IntersectionObserver(
     (sights) => {
       const { isIntersecting, intersectionRatio } = sights.at(-1)!
-      clearTimeout(rest)
-      if (isIntersecting && intersectionRatio >= SEEN_PART) look()
-      else if (isIntersecting) rest = setTimeout(look, SEEN_AFTER)
+      clearTimeout(timer)
+      if (isIntersecting && intersectionRatio >= SEEN_PART) begin()
+      else if (isIntersecting) timer = setTimeout(begin, SEEN_AFTER)
     },
     { threshold: [0, SEEN_PART] },
   )

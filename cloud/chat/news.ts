@@ -1,4 +1,4 @@
-/** What has changed in a user's chats since one of his devices last asked. */
+/** A device asks what has changed in the user's chats: when it comes online, and at each notice of a change. */
 import type { Received } from '#model/chat.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { find, type Database } from '#cloud/store/index.ts'
@@ -12,7 +12,7 @@ export async function newsSince(
   uid: string,
   since: number,
 ): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
-  // a friend whom the user has taken out of his list belongs to this second owner: the devices only get his id
+  // a friend whom the user has removed has this second owner: the devices get only the id of his record
   const owners = [uid, `del_${uid}`]
   const changed = { uid: { $in: owners }, up_time: { $gt: since } }
   const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST_CHANGES + 1 })

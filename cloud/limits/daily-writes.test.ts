@@ -49,14 +49,14 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   for (let at = 0; at < 40; at++) outcomes.push(await piece(at))
   const count = outcomes.filter((one) => one === outcome).length
   expect(count).toBeGreaterThan(10)
-  // each server process lets the user write 100 kB more, until it stores his sum
+  // each process adds his bytes to the common sum only after every 100 kB: so he can write a little more
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
   processes[0] = { ...processes[0]!, db: { ...db } }
   expect(await piece(0)).toMatch('已达上限')
 })
 
-test('a user who asks again and again whether thousands of goods are in use fills no disk, and can still delete them', async () => {
+test('each question whether goods are in use counts as a write, since the server tries the deletion out', async () => {
   const { db, settings, asking, post } = await testServer()
   // a PostgreSQL server keeps its log on a disk of its own, where it is not counted
   if (db.concurrency > 1) return
@@ -124,7 +124,7 @@ test('a change that is ended for taking too long counts with the bytes that it h
     'T_friend',
     Array.from({ length: 100 }, () => ({ uid: who.uid, remark: incompressible(100_000) })),
   )
-  // the change ends after 90 looks at the clock, whatever that shows: so it comes equally far on a slow machine
+  // the change ends when it has asked for the time 90 times, and not by the clock: a slow machine gets as far
   await db.query(sql`create sequence looks`)
   await db.query(sql`
     create or replace function in_time(ms int) returns boolean language sql volatile as

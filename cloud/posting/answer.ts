@@ -20,7 +20,8 @@ export function answerFor({ sent, voucher, lines, linesAfter, items, messages = 
   const changedLines = lines.map(({ sent: line, itemId: id }, at) => {
     const { productId: _, ...fields } = linesAfter[at] ?? {}
     const { existCount, used, rest } = items.get(id) ?? {}
-    const productId = { _id: id, existCount, used, rest, ...fields[SOLD_KEY] }
+    const articleAsSold: Doc = fields[SOLD_KEY]
+    const productId = { _id: id, existCount, used, rest, ...articleAsSold }
     return { ...differences(fields, line), ...(items.has(id) && { productId }) }
   })
   // each line repeats the texts of its article: with thousands of lines the answer could get too large

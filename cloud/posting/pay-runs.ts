@@ -17,7 +17,7 @@ export async function payLinesOfMonth(db: Database, gid: string, time: number, w
   return sids.length ? find(db, payRunTable.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
 }
 
-/** Work is paid with the month in which a user enters it: he reads so where it was done in another month. */
+/** Tells the user if the month's pay run is stored already, or if the work is paid with a later month than its own. */
 export async function noteMonthOfPay(tx: Database, voucher: Voucher, after: Doc, before: Doc = {}): Promise<string[]> {
   const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()
   const isPaidAnew = paid(after) !== paid(before)

@@ -8,7 +8,7 @@ import { identityRegions } from '#model/identityRegions.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, remove, type Database } from '#cloud/store/index.ts'
 
-export async function writeSharedDocuments(tx: Database) {
+export async function replaceSharedDocuments(tx: Database) {
   await replaceAll(tx, 'T_config', [
     shared('routs', buildRoutes(pageFiles, tableAt)),
     shared('checkFuns', checkCatalogue),

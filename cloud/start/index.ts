@@ -1,11 +1,11 @@
-/** Prepares the database for the first request: collections, accounts, the trial company, shared documents. */
+/** Makes the collections, accounts and the trial company that are missing, and writes the shared documents anew. */
 import { clearOldTries } from '#cloud/account/attempts.ts'
 import type { Settings } from '#cloud/settings.ts'
-import { ensureCollections, forgetOldKeys, sql, type Database } from '#cloud/store/index.ts'
+import { ensureCollections, forgetOldSaveKeys, sql, type Database } from '#cloud/store/index.ts'
 import { ensureAccounts } from './accounts.ts'
 import { allCollections } from './collections.ts'
 import { ensureDemoCompany } from './demo.ts'
-import { writeSharedDocuments } from './documents.ts'
+import { replaceSharedDocuments } from './documents.ts'
 
 export async function prepare(db: Database, settings: Settings) {
   await ensureCollections(db, allCollections())
@@ -14,8 +14,8 @@ export async function prepare(db: Database, settings: Settings) {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext('start'))`)
     await ensureAccounts(tx, settings)
     await ensureDemoCompany(tx, settings)
-    await writeSharedDocuments(tx)
+    await replaceSharedDocuments(tx)
   })
   await clearOldTries(db)
-  await forgetOldKeys(db)
+  await forgetOldSaveKeys(db)
 }

@@ -96,11 +96,11 @@ export interface Source extends Indexed {
   /** Whether the user may see a field. All others read as missing, wherever his request names them. */
   shows?: (field: string) => boolean
   /** A table to which these records refer, with the fields and rows that the user may see. */
-  other: (tbname: string) => Source & { rows?: Sql }
+  tableNamed: (tbname: string) => Source & { rows?: Sql }
 }
 
 export function sourceOf(db: Database, tbname: string): Source {
   const indexed = db.collections.get(tbname)
   if (!indexed) throw new Refusal(`没有数据表 ${String(tbname).slice(0, 60)}`, 400)
-  return { table: name(tbname), ...indexed, other: (name) => sourceOf(db, name) }
+  return { table: name(tbname), ...indexed, tableNamed: (name) => sourceOf(db, name) }
 }

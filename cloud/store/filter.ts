@@ -5,7 +5,7 @@ import { conditionInTime } from './time-limit.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'parts' | 'other'>>
+type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'parts' | 'tableNamed'>>
 
 /** Turns a request's filter into SQL. A missing field or a value of another type makes it untrue, and never fails. */
 export function where(filter: Filter, known: Known, depth = 0): Sql {
@@ -71,19 +71,19 @@ interface Field {
   text?: Sql
   number?: Sql
   isDeep?: boolean
-  other?: Source['other']
+  tableNamed?: Source['tableNamed']
 }
 
-function fieldOf(path: string[], { keys, shows, other }: Known): Field {
+function fieldOf(path: string[], { keys, shows, tableNamed }: Known): Field {
   const whole = columnAt(path.slice(0, 1), shows)
-  if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false`, other }
+  if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false`, tableNamed }
   if (path.length > 1) {
     const value = sql`jsonb_path_query_array(doc, ${`${jsonpath(path)}[*]`}::jsonpath)`
     const whole = sql`case when jsonb_path_exists(doc, ${jsonpath(path)}::jsonpath) then ${value} end`
-    return { whole, value, some: (test, inList = elementThat(test)) => inList(value), other, isDeep: true }
+    return { whole, value, some: (test, inList = elementThat(test)) => inList(value), tableNamed, isDeep: true }
   }
   return {
-    other,
+    tableNamed,
     whole,
     value: whole,
     some: (test, inList = elementThat(test)) => sql`
@@ -145,10 +145,10 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
 ])
 
 /** Finds records by another one to which they refer: receipts of customers in one city, for example. */
-function refersTo({ some, text, other }: Field, wanted: unknown, depth: number): Sql {
+function refersTo({ some, text, tableNamed }: Field, wanted: unknown, depth: number): Sql {
   const { tbname, matchObj } = asFilter(wanted)
-  if (!other || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
-  const source = other(tbname)
+  if (!tableNamed || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
+  const source = tableNamed(tbname)
   const matches = all([source.rows ?? sql`true`, where(asFilter(matchObj), source, depth + 1)])
   const refers = (id: Sql) => sql`${id} in (select ${conditionInTime(sql`_id`)} from ${source.table} where ${matches})`
   return text ? refers(text) : some((value) => refers(sql`ref(${value})`))

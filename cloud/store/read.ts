@@ -20,7 +20,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
   const view = withoutNeedlessVeils(await viewOf(datar.tbname), datar)
-  const source = { ...throughView(known, view), other: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
+  const source = { ...throughView(known, view), tableNamed: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
   // worked out also for a user who may see no records: he, too, is told when his request is faulty
   const asked = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([asked, source.rows]) : sql`false`

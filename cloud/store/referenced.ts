@@ -4,13 +4,13 @@ import { throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /** The tables that a filter refers to, as the user may see them. */
-export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['other']> {
-  const known = new Map<string, ReturnType<Source['other']>>()
-  const other: Source['other'] = (tbname) => known.get(tbname)!
+export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['tableNamed']> {
+  const known = new Map<string, ReturnType<Source['tableNamed']>>()
+  const tableNamed: Source['tableNamed'] = (tbname) => known.get(tbname)!
   for (const tbname of new Set(namesIn(filter))) {
-    known.set(tbname, { ...throughView(sourceOf(db, tbname), await viewOf(tbname)), other })
+    known.set(tbname, { ...throughView(sourceOf(db, tbname), await viewOf(tbname)), tableNamed })
   }
-  return other
+  return tableNamed
 }
 
 const namesIn = (filter: unknown): string[] =>

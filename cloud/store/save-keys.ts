@@ -75,6 +75,6 @@ export async function isUnchangedSince(tx: Database, tbname: string, _id: string
 
 const MONTH = 30 * DAY
 
-export async function forgetOldKeys(db: Database) {
+export async function forgetOldSaveKeys(db: Database) {
   await db.query(sql`delete from form_keys where made < ${now() - MONTH}::numeric`)
 }

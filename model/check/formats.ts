@@ -1,4 +1,4 @@
-/** Checks of how a value is written, and the formulas of columns. */
+/** Checks of how a value is written, and the formulas of columns. Only the app runs them, not the server. */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf } from './record.ts'

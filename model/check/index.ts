@@ -1,4 +1,4 @@
-/** Every check there is, and their catalogue, which the server stores and apps load when they start. */
+/** Every check there is. Only the app runs them; the server stores their catalogue, which apps load at their start. */
 import { designer } from './designer.ts'
 import { formats } from './formats.ts'
 import { generators } from './generators.ts'

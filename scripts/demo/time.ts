@@ -6,12 +6,11 @@ const seconds = (clock: string) => {
   return hours * 3600 + minutes * 60
 }
 
-/** Turns a future time into the present. */
-export const past = (time: number) => Math.min(time, now())
+export const notAfterNow = (time: number) => Math.min(time, now())
 
 export const ahead = (days: number, clock = '9:00') => startOfChinaDay(now()) + days * DAY + seconds(clock) * 1000
 
-export const ago = (days: number, clock?: string) => past(ahead(-days, clock))
+export const ago = (days: number, clock?: string) => notAfterNow(ahead(-days, clock))
 
 export const minutesAgo = (minutes: number) => now() - minutes * 60_000
 

@@ -13,7 +13,7 @@ import { account } from './account.ts'
 
 const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
 
-/** The checks are shared with the server, and get from here what they need of the app. */
+/** What the checks need of the app: they stand in `model/`, which imports nothing from it. */
 export const surroundings: Surroundings = {
   da,
   zuvData,
@@ -22,13 +22,13 @@ export const surroundings: Surroundings = {
   tell: (content) => void modal({ content, showCancel: false }),
 }
 
-type Given<Names> = Names extends readonly [infer First extends keyof CheckParameters, ...infer Rest]
-  ? [given?: CheckParameters[First], ...rest: Given<Rest>]
+type InOrder<Names> = Names extends readonly [infer First extends keyof CheckParameters, ...infer Rest]
+  ? [given?: CheckParameters[First], ...rest: InOrder<Rest>]
   : []
 
 type Members = {
   [Name in CheckName]: (typeof checkLibrary)[Name] extends Check<infer Names, infer Answer>
-    ? (...given: Given<Names>) => Answer
+    ? (...given: InOrder<Names>) => Answer
     : never
 }
 
@@ -45,7 +45,7 @@ export const check = {
   ...members,
   ...account,
 
-  /** Makes the app use the list of checks that came with it, in place of the server's. */
+  /** Goes back to the list of checks that is built into the app, from the one that the server has sent. */
   async getFuns(): Promise<CatalogueEntry[]> {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },

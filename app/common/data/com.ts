@@ -1,5 +1,6 @@
 /** `com`: the data with which every page begins. The description of its table replaces whole keys. */
 import { barConfig } from '#app/words/bar.ts'
+import { FILE_LIMIT } from '#model/files.ts'
 import type { Rights, TableData } from '#model/table.ts'
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
@@ -26,7 +27,7 @@ export const com = {
   detail: {},
   quote: {},
   /** How many files a record may have, and of how many MB each. No page reads the `route`. */
-  limit: { Count: 3, Size: 95, route: '../' },
+  limit: { Count: 3, Size: FILE_LIMIT, route: '../' },
   upfileTitle: '上传照片/文件等',
   printType: 'print9',
   /** What the page is opened for, from its address: "supplierId" and the id of a supplier, for example. */

@@ -7,13 +7,13 @@ import { referredBy } from './referred.ts'
 import { cardText } from '#app/common/text/texts.ts'
 
 const MOST_TEXTS = 3
+const [TITLE, FIRST_LINE] = [1, 4]
 
 export function describeRecords(records: Doc[], fa?: PageData): string {
   const [record] = records
   return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
 }
 
-/** The title and the first lines of the card. An application begins with the person who has made it. */
 function nameOf(record: Doc, fa: PageData): string {
   const { listMode, columns } = fa.tb_options!
   const textOf = ({ colname, cnColName, checked }: CardSlot) => {
@@ -24,12 +24,13 @@ function nameOf(record: Doc, fa: PageData): string {
     // the user would not know what a number without its title stands for
     return checked && isNumeric(text) ? `${cnColName}:${text}` : text
   }
-  const slots = listMode.filter((_, place) => place === 1 || place > 3)
-  const texts = [subjectOf(record, fa), ...slots.map(textOf)]
+  const slots = listMode.filter((_, place) => place === TITLE || place >= FIRST_LINE)
+  const texts = [nameOfReferred(record, fa), ...slots.map(textOf)]
   return [...new Set(texts.filter(Boolean))].slice(0, MOST_TEXTS).join(' ')
 }
 
-function subjectOf(record: Doc, fa: PageData): string {
-  const { record: subject = {}, page } = referredBy(fa, record) ?? {}
-  return String(subject.name || subject[page?.tb_options?.listMode[1]?.colname ?? ''] || '')
+/** For example the person who has made an application. */
+function nameOfReferred(record: Doc, fa: PageData): string {
+  const { record: referred = {}, page } = referredBy(fa, record) ?? {}
+  return String(referred.name || referred[page?.tb_options?.listMode[1]?.colname ?? ''] || '')
 }

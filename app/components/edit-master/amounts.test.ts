@@ -26,13 +26,18 @@ test.each([
   ['one more', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
   ['what has come in since the line was picked', { quantity: 8 }, { ...counted, existCount: 5 }, 8, 100],
   ['more than was there, when the server does not answer', { quantity: 8 }, { ...counted, existCount: 5 }, 8],
-  ['as much as before, of less than nothing', { quantity: 2, oldQuantity: 2 }, { ...counted, existCount: -5 }, 2],
+  [
+    'as much as before, though the stock is below 0',
+    { quantity: 2, oldQuantity: 2 },
+    { ...counted, existCount: -5 },
+    2,
+  ],
   ['goods whose stock is not counted', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
   ['the most that can be written', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
   ['more than that', { quantity: 1e15 }, {}, 0],
-])('a delivery of %s', async (_, line: Doc, productId, quantity, now?: number) => {
+])('a delivery of %s', async (_, line: Doc, productId, quantity, stockNow?: number) => {
   vi.mocked(toast).mockClear()
-  stock(now)
+  stock(stockNow)
   const editor: any = {
     fa: { quote: goodsTable('商品') },
     refused: 0,

@@ -15,7 +15,7 @@ const table = (...ids: string[]) => ({
 vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitFor: (work: unknown) => work }))
 
 const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[]; warning?: string }>>()
-const of = (names: string, days = 20) => ({
+const linesFor = (names: string, days = 20) => ({
   lines: [...names].map((_id): Doc => ({ productId: { _id }, days, amount: days * 100 })),
 })
 
@@ -47,7 +47,7 @@ async function touched(editor: any) {
 }
 
 beforeEach(() => {
-  pay.mockReset().mockImplementation(async ({ month }) => of(month === 'May' ? 'AB' : 'AC'))
+  pay.mockReset().mockImplementation(async ({ month }) => linesFor(month === 'May' ? 'AB' : 'AC'))
 })
 
 test('the lines keep the user’s changes until he chooses another month', async () => {
@@ -59,7 +59,7 @@ test('the lines keep the user’s changes until he chooses another month', async
   Object.assign(run.myCol.detail[0], { days: 15, boon: 50 })
   run.myCol.detail.splice(1)
   run.myCol.names = 'my own'
-  pay.mockResolvedValueOnce({ lines: [...of('AB', 22).lines, ...of('D', 9).lines] })
+  pay.mockResolvedValueOnce({ lines: [...linesFor('AB', 22).lines, ...linesFor('D', 9).lines] })
   await touched(run)
   expect([shown(run), run.myCol.names]).toEqual(['A 15 1550, D 9 900', 'my own'])
 
@@ -75,14 +75,14 @@ test('an answer that comes after the next entry, or after the save, changes no l
   const answers: ((answer: { lines: Doc[] }) => void)[] = []
   pay.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
   const asked = [updateLines(run), updateLines(run)]
-  answers[1]!(of('B'))
-  answers[0]!(of('A'))
+  answers[1]!(linesFor('B'))
+  answers[0]!(linesFor('A'))
   await Promise.all(asked)
   expect(shown(run)).toBe('B 20 2000')
 
   const late = updateLines(run)
   run.myCol._id = 'stored'
-  answers[2]!(of('C'))
+  answers[2]!(linesFor('C'))
   await late
   expect(shown(run)).toBe('B 20 2000')
 })
@@ -103,7 +103,7 @@ test.each([
   ['is not shown when the user has left the form', { phase: 'typing', $life: { ended: true } }, 0, 0],
 ])('a warning about the lines %s', async (_, more, told, refused) => {
   const run = Object.assign(payRun(), more)
-  pay.mockResolvedValue({ ...of('AB'), warning: 'A has left' })
+  pay.mockResolvedValue({ ...linesFor('AB'), warning: 'A has left' })
   vi.mocked(modal).mockClear()
   await updateLines(run)
   await updateLines(run)

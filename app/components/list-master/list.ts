@@ -36,7 +36,7 @@ export const emptyList = () => ({
   noData: '空空如也！',
   pressedFriend: undefined as Doc | undefined,
   maxNum: 1e15, // the quantity that the user enters for an article must be smaller
-  /** `gridShow`: the tiles of the workbench are there; `angleShow`: the numbers on them, too. */
+  /** `gridShow`: the tiles of the workbench are there; `angleShow`: the numbers on them are up to date. */
   gridShow: false,
   angleShow: false,
   settingsShow: false,

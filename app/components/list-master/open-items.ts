@@ -10,11 +10,12 @@ export type OpenItems = ReturnType<typeof itemsBehind>
 export function itemsBehind(list: List, total: Doc) {
   const { datar } = requestOf(list)!
   const { pageSize } = list.fa
+  const { p_ids: openCount } = total
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
   const currentTotal = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
     /** What the user has seen and confirmed: by it a settlement whose answer was lost is found again. */
-    confirmed: [matchObj, total.dueAmount, total.p_ids, total.endDate],
+    confirmed: [matchObj, total.dueAmount, openCount, total.endDate],
 
     /** As many as one settlement takes. */
     firstItems: () => rowsOf({ tbname: datar.tbname, matchObj, projectObj: { f_ids: 0 }, pageSize }),
@@ -23,7 +24,8 @@ export function itemsBehind(list: List, total: Doc) {
 
     /** After a settlement the card shows what is left, or goes. Resolves the total that is left. */
     async updateCard(settled?: Doc[]) {
-      const left = settled && settled.length < pageSize ? undefined : await currentTotal()
+      const isAllSettled = settled && settled.length < pageSize
+      const left = isAllSettled ? undefined : await currentTotal()
       const card = list.tbData.find(({ _id }) => _id === total._id)
       if (!left) takeOut(list, total)
       else if (card) Object.assign(card, left, { check: '0' })

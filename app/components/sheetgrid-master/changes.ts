@@ -7,7 +7,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import type { Step } from './history.ts'
-import { isLookup, isPicked, recordNamed } from './lookups.ts'
+import { isComboBox, takesOnlyRecords, recordNamed } from './lookups.ts'
 import { writeCells, writeReference, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -38,10 +38,10 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
       return msg
     }
   }
-  if (isLookup(column) || isPicked(column)) {
+  if (isComboBox(column) || takesOnlyRecords(column)) {
     const _id = selectId || (await recordNamed(fa, column, value).catch(() => undefined))
     if (row[x] !== value) return ''
-    if (_id === undefined || (!_id && !isEmpty(value) && isPicked(column))) {
+    if (_id === undefined || (!_id && !isEmpty(value) && takesOnlyRecords(column))) {
       writeCells(sheet, row, { [column.id]: old }, step)
       return _id === undefined ? ` ${x}.${column.title} 连接失败；` : `${column.title}没有这条记录，`
     }
@@ -49,7 +49,7 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
   }
   if (SUMMED.includes(column.id)) updateDueAmount(sheet, row, step)
   for (const one of grid!.options.columns)
-    if (one.datar?.tbname === fa.tbname && isLookup(one)) offerUnsavedRows(sheet, one)
+    if (one.datar?.tbname === fa.tbname && isComboBox(one)) offerUnsavedRows(sheet, one)
   addCandidate(column, value)
   return ''
 }
@@ -69,6 +69,7 @@ function offerUnsavedRows({ grid }: Sheet, column: Column) {
   const [field] = Object.keys(column.datar?.matchObj ?? {})
   const x = columns.findIndex(({ id }) => id === field)
   if (x < 0) return
-  const values = data.slice(0, -1).map((row) => String(row[x] ?? ''))
+  const filledRows = data.slice(0, -1)
+  const values = filledRows.map((row) => String(row[x] ?? ''))
   column.source = [' ', '顶级', ...values.filter(Boolean)]
 }

@@ -12,7 +12,7 @@ import { check } from '#app/common/check/index.ts'
 import { stored } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { takesNumber } from '#app/fields/index.ts'
-import { mostIn } from '#app/fields/readings.ts'
+import { maxLengthOf } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Block } from './grid.ts'
 import type { Step } from './history.ts'
@@ -73,7 +73,7 @@ export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
 /** Only changed values are checked. Whether a value is taken (`isNoRepeat`) the server checks at the save. */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!isCellChanged(row, x)) return []
-  const most = mostIn(column, stored.get(row)?.cells[x])
+  const most = maxLengthOf(column, stored.get(row)?.cells[x])
   const isLong = most !== undefined && [...String(row[x] ?? '')].length > most
   const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && runsOn(name, 'check', row[x]))
   return isLong ? [...named, { name: 'isLength', param: { maxLength: most } }] : named

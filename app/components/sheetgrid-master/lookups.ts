@@ -23,10 +23,10 @@ export interface Item {
   adds?: string
 }
 
-export const isLookup = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
+export const isComboBox = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
 
 /** The column takes only names of another table's records, which users pick from a list on the form. */
-export const isPicked = ({ type, selTbname, selisEdit }: Column) =>
+export const takesOnlyRecords = ({ type, selTbname, selisEdit }: Column) =>
   type === 'selSupplier' && Boolean(selTbname) && !selisEdit
 
 const toItem = (entry: unknown): Item => {
@@ -41,7 +41,7 @@ const toItem = (entry: unknown): Item => {
 
 /** As on the form, columns that search another table get its fields, a hint, and the page that adds a record. */
 export function prepareLookups(fa: PageData) {
-  const columns = fa.tb_options!.columns.filter((column) => isLookup(column) && column.datar)
+  const columns = fa.tb_options!.columns.filter((column) => isComboBox(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
 }
 
@@ -117,14 +117,14 @@ export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () 
 }
 
 function nameOf(column: Column): [tbname: string, field: string] | undefined {
-  if (isPicked(column)) return [column.selTbname!, (column.selColNames as string[])[0]!]
+  if (takesOnlyRecords(column)) return [column.selTbname!, (column.selColNames as string[])[0]!]
   const { datar } = column
-  if (!isLookup(column) || !datar || Object.keys(datar.matchObj ?? {}).length) return undefined
+  if (!isComboBox(column) || !datar || Object.keys(datar.matchObj ?? {}).length) return undefined
   return [datar.tbname!, shownField(column)]
 }
 
 async function findId(fa: PageData, column: Column, text: string): Promise<string> {
-  const name = isPicked(column) ? nameOf(column) : undefined
+  const name = takesOnlyRecords(column) ? nameOf(column) : undefined
   if (!text || !(name || column.datar)) return ''
   const found = name ? await recordsNamed(fa, name, [text]) : await search(fa, column, text)
   // without an answer the record may still exist

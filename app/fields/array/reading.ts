@@ -26,5 +26,5 @@ export default {
       .map((one) => partsOf(one, column).filter(Boolean).join(' '))
       .join(', '),
   value: elementNamed,
-  inFields: true,
+  hasSeveralInputs: true,
 } satisfies Reading

@@ -1,5 +1,6 @@
 import { barConfig } from '#app/words/bar.ts'
 import { sexIcon } from '#app/words/person.ts'
+import { FILE_LIMIT } from '#model/files.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
@@ -51,7 +52,7 @@ export default {
   detail: '',
   quote: '',
   optionid: '',
-  limit: { Count: 3, Size: 95, route: '../../../../' },
+  limit: { Count: 3, Size: FILE_LIMIT, route: '../../../../' },
   permission: { ...ALL_RIGHTS },
   config: barConfig({ color: '#8a8a8a', rightIcon: 'gear-filled', share: false, scrollTop: 0 }),
   tool: tools('save'),

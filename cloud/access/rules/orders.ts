@@ -14,7 +14,7 @@ export async function mayPrint(db: Database, me: Caller, { job, ...terminal }: O
   if (![job, ...Object.values(terminal)].every((one) => typeof one === 'string' && one !== '')) return false
   const gid = (await findOne(db, 'T_print', { _id: job }))?.gid
   if (!me.companies.get(gid)?.worksThere) return false
-  // the server writes into a terminal's record who has stored it: no other user can pass for him
+  // the server itself writes into `uid` who has signed in at the terminal: no user can enter another one there
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }
 

@@ -3,7 +3,7 @@ import { chinaParts, DAY } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
 import type { Sheet } from '../sheet.ts'
-import { ago, lastMonth, past } from '../time.ts'
+import { ago, lastMonth, notAfterNow } from '../time.ts'
 
 const SUNDAY = 0
 
@@ -52,6 +52,6 @@ export async function attendance({ owner, gid }: Books): Promise<Sheet[]> {
   const { start: salaryDate, end, name } = lastMonth()
   const { lines } = await owner.call<{ lines: Doc[] }>('getAttData', { gid, salaryDate })
   const detail = lines.map((line) => ({ ...line, productId: line.name }))
-  const made = { names: `${name}考勤`, register_date: past(end + 9 * 3600_000) }
+  const made = { names: `${name}考勤`, register_date: notAfterNow(end + 9 * 3600_000) }
   return [{ tbname: 'T_attendance', rows: [{ supplier: '总经办', salaryDate, ...made, detail }] }]
 }

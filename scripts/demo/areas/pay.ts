@@ -5,7 +5,7 @@ import { payable } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import type { Books } from '../books.ts'
 import type { Sheet } from '../sheet.ts'
-import { lastMonth, past } from '../time.ts'
+import { lastMonth, notAfterNow } from '../time.ts'
 
 export async function pay(books: Books): Promise<Sheet[]> {
   const { start: salaryDate, end, name } = lastMonth()
@@ -19,6 +19,6 @@ export async function pay(books: Books): Promise<Sheet[]> {
     const lend = -money(borrowed(staff.name)) || ''
     return { ...line, productId: staff.name, lend, amount: payable({ ...line, lend }) }
   })
-  const run = { structure: '总经办', salaryDate, names: `${name}工资`, register_date: past(end + 5 * DAY) }
+  const run = { structure: '总经办', salaryDate, names: `${name}工资`, register_date: notAfterNow(end + 5 * DAY) }
   return [{ tbname: 'T_salary', rows: [{ ...run, detail }] }]
 }

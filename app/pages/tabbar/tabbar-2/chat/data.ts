@@ -2,6 +2,7 @@ import { col, inner, noPrint, sheet, slot, withoutDefaults } from '#app/words/co
 import type { Conversation } from '#app/words/conversation.ts'
 import { derived } from '#app/words/heads.ts'
 import { kinds, PICTURE, VIDEO, VOICE } from '#model/chat.ts'
+import { FILE_LIMIT } from '#model/files.ts'
 import type { TableData } from '#model/table.ts'
 
 const columns = withoutDefaults([
@@ -38,7 +39,7 @@ const conversation: Conversation = {
   userInfo: {},
   formData: { content: '', limit: 15 },
   msgData: '',
-  limit: { Count: 9, Size: 95, route: '../../../../' },
+  limit: { Count: 9, Size: FILE_LIMIT, route: '../../../../' },
   sk: { message: '' },
   rec: ['', '', '', ''],
   isLoad: 'more',
