@@ -97,7 +97,7 @@ const received = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Adds a sender whom the user doesn't know yet, as the user may see him. Most are people: these are tried first. */
+/** Adds a sender whom the user doesn't know yet, as the user may see him: looks first among people. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

@@ -7,13 +7,13 @@ import type { Datar, Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { read, Refusal, sql, timeIn, type Database } from '#cloud/store/index.ts'
 
-/** Records that are joined to these also come from this company only. */
+/** Only records of this company, also those that are joined to others. */
 async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Datar = { M_action: 'ChaXunSum', ...datar, matchObj: { ...datar.matchObj, gid } }
   return (await read(db, all, async () => ({ rows: { gid } }))).data ?? []
 }
 
-/** The staff with their wage schemes, the items of these and, as `att_fid`, the shifts of their positions. */
+/** The staff: each worker with his wage scheme, its items, and the shifts of his position (`att_fid`). */
 export async function staffOf(db: Database, gid: string, who: Filter = {}): Promise<Doc[]> {
   const staff = await recordsOf(db, gid, { tbname: 'T_staff', matchObj: who, ...withPositions })
   const shifts = await recordsOf(db, gid, { tbname: 'T_attClass' })

@@ -10,7 +10,7 @@ import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameAmong, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** For each table, how many of its records name those that the user wants to delete. */
+/** How many records of each table refer to what the user wants to delete. */
 export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []
@@ -55,7 +55,7 @@ export async function refuseInUse(write: Write) {
   }
 }
 
-/** Finds the records of the same company that name these: other companies may write any id into theirs. */
+/** Finds what refers to `records`, in their own companies only: others may write any id into their records. */
 const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => ({
   gid: { $in: [...new Set(records.map(({ gid }) => gid))] },
   ...among,

@@ -195,7 +195,7 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
-/** Companies add columns that no description knows: these may mark a default record, too, unless they hold ids. */
+/** A column that a company has added may also mark its default record, unless it holds ids. */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 

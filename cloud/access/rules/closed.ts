@@ -26,7 +26,7 @@ export async function hiddenFieldsFor(
   return { veils }
 }
 
-/** `others`: a position that names one of these tables shows its holder the fields, too. */
+/** Users whose position names one of the tables in `others` see the fields, too. */
 type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
 
 /** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */

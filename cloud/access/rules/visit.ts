@@ -40,7 +40,7 @@ async function opened(db: Database, share: Doc, tbname: string): Promise<View | 
 export const inItsCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
-/** Shows the lines of a shared delivery and their goods. Piece work names lines of deliveries, and these the goods. */
+/** Shows the lines of a shared delivery and their goods. Piece work refers to goods by the lines of deliveries. */
 async function aroundLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
   const { gid } = share
   let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]

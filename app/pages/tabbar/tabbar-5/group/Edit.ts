@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company. His position in it says what the user may do here, also while another company is active. */
+/** The form of a company. The user's position there decides what he may do, also while another company is active. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {
