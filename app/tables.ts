@@ -60,7 +60,7 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
   const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
-  const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.sharedWithout ?? []))
+  const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.hiddenFromVisitors ?? []))
   for (const { fields } of closedFields(tbname)) for (const field of fields) withheld.add(field)
   const cards = places.filter(({ data }) => data.describesPeople).flatMap(({ data }) => data.tb_options?.listMode ?? [])
   const shown = new Set(cards.map(({ colname }) => colname))

@@ -25,18 +25,18 @@ export interface Member {
 export function rightsOf(
   { isCreator, matrix }: Member,
   tbname: string,
-  { closed }: Pick<TableData, 'closed'> = {},
+  { closedToStaff }: Pick<TableData, 'closedToStaff'> = {},
 ): Rights & { configured: boolean } {
   if (isCreator) return { ...ALL_RIGHTS, configured: true }
   const entry = Array.isArray(matrix) ? matrix.find((one) => one?.tbname === tbname) : undefined
   return entry?.permission
     ? { ...NO_RIGHTS, ...entry.permission, configured: true }
-    : { ...(closed ? NO_RIGHTS : LOOK_ONLY), configured: false }
+    : { ...(closedToStaff ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
 /** Whether the position allows anything in the table. Only then are fields shown that are closed to colleagues. */
 export function positionNames(member: Member, tbname: string): boolean {
-  const rights = rightsOf(member, tbname, { closed: true })
+  const rights = rightsOf(member, tbname, { closedToStaff: true })
   return RIGHTS.some((right) => rights[right])
 }
 

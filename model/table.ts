@@ -144,17 +144,17 @@ export interface TableData extends PageWords {
    */
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */
-  closed?: boolean
+  closedToStaff?: boolean
   /** Private records. The trial account stores none, since every visitor can sign in to it. */
   isPrivate?: boolean
   /** The server deletes no company with such records. The refusal tells their number, and then this text. */
-  provesUse?: string
+  blocksCompanyDeletion?: string
   /** The server deletes no record to which others refer. The refusal ends with this advice, which may be empty. */
   keptInUse?: string
   /** Records of people. A visitor with a link to them sees only what is on their cards. */
   describesPeople?: boolean
   /** Fields that a visitor with a link does not see: in the records, in their lines, and in what these refer to. */
-  sharedWithout?: string[]
+  hiddenFromVisitors?: string[]
   /** The text of the button for a new record, if not "去添加". */
   addText?: string
   /** The page on which a record opens, if not "Edit". */
@@ -162,9 +162,9 @@ export interface TableData extends PageWords {
   /** The column with the name of a record, if it is not the first. Searches begin there. */
   calledBy?: string
   /** The field with a time by which lists for picking are sorted, the latest first. */
-  pickedBy?: string
+  pickersSortBy?: string
   /** The table with the purchases of these articles: a new line gets the price of the last one. */
-  boughtIn?: string
+  purchasesIn?: string
   /** Pages find a record by its id alone, without its owner. */
   foundById?: boolean
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */

@@ -31,13 +31,13 @@ export const goodsTable = (displayName: string) => {
   const columns = goodsColumns()
   return {
     tbname: 'T_Product',
-    provesUse: '种商品',
-    sharedWithout: ['buyPrice'],
+    blocksCompanyDeletion: '种商品',
+    hiddenFromVisitors: ['buyPrice'],
     // with these columns another firm can import the exported list as it is
     exportsToo: ['buyPrice', 'unitPrice', 'isStatistics', 'classify', 'existCount'],
     cardNumBoxshow: true,
-    pickedBy: 'moved_time',
-    boughtIn: 'T_inDetail',
+    pickersSortBy: 'moved_time',
+    purchasesIn: 'T_inDetail',
     icon: [
       ['lucency.png', 'pen1.png', 'gantanhao.png'],
       ['#ffffff', '#61A706', '#ff0000'],

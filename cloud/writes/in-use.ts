@@ -64,7 +64,9 @@ const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => (
 
 /** Tables whose records prove that a company is in use, with the words for them. */
 const proofs = new Map([
-  ...places.flatMap(({ data }) => (data.provesUse ? [[data.tbname, data.provesUse] as const] : [])),
+  ...places.flatMap(({ data }) =>
+    data.blocksCompanyDeletion ? [[data.tbname, data.blocksCompanyDeletion] as const] : [],
+  ),
   ...vouchers.flatMap(({ tbname, title, withoutPartner }) => (withoutPartner ? [] : [[tbname, `条${title}`] as const])),
 ])
 

@@ -49,7 +49,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const all = [contentObj].flat().map(contentOf)
     const batch = new Batch(Array.isArray(contentObj) ? all : [])
     // lists in which users pick goods begin with those that moved last: a new one counts as moved when it was made
-    const pickedBy = placesOf(tbname).find(({ data }) => data.pickedBy)?.data.pickedBy
+    const pickersSortBy = placesOf(tbname).find(({ data }) => data.pickersSortBy)?.data.pickersSortBy
     for (const sent of all) {
       const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
       const record: Doc = { ...('audit' in sent && { audit: PENDING }), ...asked }
@@ -67,7 +67,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         up_time: record.up_time || now(),
         ...common(answer),
       }
-      if (pickedBy) stored[pickedBy] ||= stored.register_date
+      if (pickersSortBy) stored[pickersSortBy] ||= stored.register_date
       records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY], batch)) })
     }
     await refuseForeignReferences(db, me, tbname, records)

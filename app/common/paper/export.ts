@@ -28,9 +28,12 @@ const printedColumns = (fa?: PageData, besides: string[] = []): Column[] =>
 const ownColumns = (fa: PageData) => printedColumns(fa, fa.exportsToo)
 
 /** Titles of columns that a shared link never shows, such as purchase prices: the user is warned that his file has them. */
-export const internalTitles = ({ exportsToo = [], sharedWithout = [], tb_options }: PageData, [titles = []]: Row[]) =>
+export const internalTitles = (
+  { exportsToo = [], hiddenFromVisitors = [], tb_options }: PageData,
+  [titles = []]: Row[],
+) =>
   (tb_options?.columns ?? [])
-    .filter(({ id, title }) => exportsToo.includes(id) && sharedWithout.includes(id) && titles.includes(title))
+    .filter(({ id, title }) => exportsToo.includes(id) && hiddenFromVisitors.includes(id) && titles.includes(title))
     .map(({ title }) => title)
 
 /** The time at which each record was entered is always among them. */

@@ -7,7 +7,7 @@ import { purchasePrices } from './purchase-prices.ts'
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitBriefly: (work: unknown) => work }))
 
-const purchase = { mainID: 'gid', gid: 'ours', quote: { boughtIn: 'T_inDetail' }, detail: { symbols: '+' } }
+const purchase = { mainID: 'gid', gid: 'ours', quote: { purchasesIn: 'T_inDetail' }, detail: { symbols: '+' } }
 const goods = Array.from({ length: 30 }, (_, n) => ({ _id: `g${n}`, unit: '张', buyPrice: 2, unitPrice: 3 }))
 const prices = async () => goods.map((await purchasePrices(purchase as PageData, goods))!)
 

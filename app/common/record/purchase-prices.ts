@@ -16,10 +16,10 @@ const PATIENCE = 8000
 export async function purchasePrices(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
   // a delivery to a customer names the same goods as a purchase, but takes them out of stock
-  if (!quote.boughtIn || detail.symbols === '-') return undefined
+  if (!quote.purchasesIn || detail.symbols === '-') return undefined
   const asked = rowsOf(
     {
-      tbname: quote.boughtIn,
+      tbname: quote.purchasesIn,
       M_action: 'ChaXunFLSUM',
       matchObj: { productId: { $in: goods.flatMap(({ _id }) => _id ?? []) }, ...ownerOf(fa) },
       pushObj: { _id: { productId: '$productId', unit: '$unit' }, unitPrice: { $last: '$unitPrice' } },

@@ -76,7 +76,7 @@ const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
 const ownRows = ({ fa }: List) =>
   sources[fa.rowsOf ?? '']?.(Boolean(fa.sign)) ?? {
     ...query(fa.tbname, { ...(fa.sign && notPickedYet()), ...ownerOf(fa) }),
-    ...(fa.sign && { sortText: fa.pickedBy }),
+    ...(fa.sign && { sortText: fa.pickersSortBy }),
   }
 
 const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filter): Query => ({

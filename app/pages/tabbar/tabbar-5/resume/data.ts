@@ -8,7 +8,7 @@ export default {
   rights: 'writer',
   isPrivate: true,
   // a visitor with a link sees neither papers nor accounts; the files are photos of these papers
-  sharedWithout: ['selfCertify', 'payAccount', 'files'],
+  hiddenFromVisitors: ['selfCertify', 'payAccount', 'files'],
   upfileTitle: '上传证件照片/文件等',
   tb_options: {
     tbname: '简历',

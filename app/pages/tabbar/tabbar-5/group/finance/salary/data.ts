@@ -7,9 +7,9 @@ export default {
   serialCodeInd: 3,
   findType: 'SeDetail',
   onceAMonth: 'salaryDate',
-  closed: true,
+  closedToStaff: true,
   // a visitor with a link sees neither sums nor these fields of the staff; the files are lists for the bank
-  sharedWithout: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
+  hiddenFromVisitors: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',
     ...sheet(),

@@ -7,7 +7,7 @@ const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyM
 /** The attendance sheets: who was at work in a month, with a line for each worker. The pay run reads them. */
 export default {
   tbname: 'T_attendance',
-  sharedWithout: ['telphone', 'residence'],
+  hiddenFromVisitors: ['telphone', 'residence'],
   linesNameBy: 'jobNum',
   /** The shifts of workers whose position has none. */
   attType: [

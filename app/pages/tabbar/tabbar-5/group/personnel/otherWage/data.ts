@@ -8,8 +8,8 @@ const endDate = 1916879942000
 /** Commissions and allowances, which wage schemes name in their lines. */
 export default {
   tbname: 'T_otherWage',
-  closed: true,
-  sharedWithout: ['unitPrice', 'addUnitPrice'],
+  closedToStaff: true,
+  hiddenFromVisitors: ['unitPrice', 'addUnitPrice'],
   tb_options: {
     tbname: '其它待遇',
     ...sheet(),

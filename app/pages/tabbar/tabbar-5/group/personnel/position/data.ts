@@ -4,7 +4,7 @@ import type { TableData } from '#model/table.ts'
 /** The positions in a company. Each says what its holders may do in the app, what they earn, and when they work. */
 export default {
   tbname: 'T_position',
-  sharedWithout: ['permission', 'wage'],
+  hiddenFromVisitors: ['permission', 'wage'],
   tb_options: {
     tbname: '职位',
     ...sheet(),

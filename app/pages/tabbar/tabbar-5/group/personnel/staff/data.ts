@@ -21,7 +21,7 @@ const city = '广东省深圳市南山区'
 
 export default {
   tbname: 'T_staff',
-  provesUse: '名员工',
+  blocksCompanyDeletion: '名员工',
   keptInUse: '请将状态改为“离司”',
   describesPeople: true,
   upfileTitle: '上传证件照片/文件等',

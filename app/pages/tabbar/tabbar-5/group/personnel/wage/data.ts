@@ -4,10 +4,10 @@ import type { TableData } from '#model/table.ts'
 /** Wage schemes. A worker has that of his position; the pay run reckons by it. */
 export default {
   tbname: 'T_wage',
-  closed: true,
+  closedToStaff: true,
   withoutPartner: true,
   linesCanGo: true,
-  sharedWithout: ['salary', 'minSalary', 'trySalay'],
+  hiddenFromVisitors: ['salary', 'minSalary', 'trySalay'],
   tb_options: {
     tbname: '待遇',
     ...sheet(),

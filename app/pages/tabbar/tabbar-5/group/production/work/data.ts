@@ -8,7 +8,7 @@ export default {
   tbname: 'T_work',
   isPieceWork: true,
   // a visitor with a link does not see what the worker is paid
-  sharedWithout: ['unitPrice', 'amount', 'discount', 'dueAmount'],
+  hiddenFromVisitors: ['unitPrice', 'amount', 'discount', 'dueAmount'],
   tb_options: {
     tbname: '记工',
     ...sheet(),

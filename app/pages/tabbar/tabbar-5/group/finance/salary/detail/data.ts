@@ -23,7 +23,7 @@ export default {
   printColumns: ['name', 'bubbDays', ...pay],
   // the user exports the lines for his bank, which needs the accounts
   exportsToo: ['payAccount'],
-  sharedWithout: pay,
+  hiddenFromVisitors: pay,
   tb_options: {
     tbname: '结算明细',
     ...sheet(),
