@@ -8,7 +8,7 @@ import { networkType } from '#app/kit/phone.ts'
 /** The first pauses between two tries are short, since a server that is started anew is soon back. */
 const PAUSES = [1000, 3000, 5000, 10_000]
 const LAST_PAUSE = 30_000
-/** After such an outage the chat says on each message that it could not be sent yet. */
+/** After so long without an answer the chat marks its messages as not sent yet. */
 const LONG_OUTAGE = 15_000
 
 /** Requests of the chat are short: an answer that takes longer is lost, but the browser would wait a minute for it. */
@@ -37,7 +37,7 @@ export const waitForServer = (ms: number) =>
     waiting.add(onReply)
   })
 
-/** Waits longer after each failure. Resolves how many failures count from now on: none once the server has answered. */
+/** Waits longer after each failure. Resolves the count of failures, which begins anew once the server has answered. */
 export const waitToRetry = async (failed: number) =>
   (await waitForServer(PAUSES[failed - 1] ?? LAST_PAUSE)) ? 0 : failed
 
@@ -47,5 +47,5 @@ export const isLongOutage = (firstFailure: number) => networkType() === 'none' |
 export const retryNow = () => [...waiting].forEach((onReply) => onReply())
 on('inReach', retryNow)
 
-/** Whether the server would refuse the request again, also after a new sign-in or when it is less busy. */
+/** Whether a new try is useless. It is not for a user who signs in again (401), or a server that was busy (408, 429). */
 export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)

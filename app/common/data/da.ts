@@ -98,7 +98,7 @@ const start = {
   sock: { recID: '', connected: false } as Record<string, any>,
   /** False once the browser has refused to open the message socket. */
   sockOk: true,
-  /** On Android: the app waits to check the message socket again. */
+  /** On Android: `keep-alive.ts` is about to check the message socket, so that nothing else needs to. */
   auto: false,
   bgAudio: null as any,
 

@@ -1,11 +1,11 @@
-/** `fun`: the shared library, which every page has. Components and the library's own files import functions by name. */
+/** Pages can call the shared functions as `this.fun.…`. None does so at present: all import them by name. */
 import * as columnSettings from '#app/common/page/column-settings.ts'
 import * as company from '#app/common/session/company.ts'
 import { calculateFormula } from '#app/common/record/convert.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
 import { getFriend, receive } from '#app/common/chat/friends.ts'
 import * as keepAlive from '#app/common/chat/keep-alive.ts'
-import * as kept from '#app/common/chat/friend-cache.ts'
+import * as friendCache from '#app/common/chat/friend-cache.ts'
 import * as page from '#app/common/page/page.ts'
 import * as phone from '#app/common/request/phone.ts'
 import * as print from '#app/common/paper/print.ts'
@@ -31,7 +31,7 @@ export default {
   ...rights,
   ...startup,
   ...phone,
-  ...kept,
+  ...friendCache,
   ...print,
   ...share,
   ...socket,

@@ -1,4 +1,4 @@
-/** The columns of a table as its company or user has set them: their order, for example, and which are hidden. */
+/** Spreadsheet pages show the columns as the company has arranged them, or the user for tables of his own. */
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'
@@ -49,7 +49,7 @@ async function hideWithheld(fa: PageData) {
   }
 }
 
-/** Saves the settings of the columns, or deletes them ("ShanChu"). Resolves whether the server has done so. */
+/** The user shows or hides columns of a spreadsheet page, or in a menu deletes all settings ("ShanChu"). */
 export async function setTable(
   action: 'XiuGai' | 'TianJia' | 'ShanChu',
   host: ColumnHost,
@@ -95,7 +95,7 @@ function saveRequest(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
     : { M_action: 'TianJia', contentObj }
 }
 
-/** The settings are the whole company's: a column that is hidden from this user alone must not be hidden from all. */
+/** A company shares its settings: a column that is hidden from this user alone must not be hidden from all. */
 const forAll = ({ hiddenFromUser }: PageData, column: Column) => ({
   ...deepCopy(column),
   ...(hiddenFromUser?.includes(column.id) && { hidden: false }),

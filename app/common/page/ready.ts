@@ -10,9 +10,9 @@ const isLoaded = {
 
 /** Runs `step` once the app has loaded the route table, the user or his company; not if the page closes before. */
 export function ready(life: Life, needs: keyof typeof isLoaded, step: () => void) {
-  const there = isLoaded[needs]
-  if (there()) return step()
-  const stop = watch(there, (now) => {
+  const isReady = isLoaded[needs]
+  if (isReady()) return step()
+  const stop = watch(isReady, (now) => {
     if (!now) return
     stop()
     step()

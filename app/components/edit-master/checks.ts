@@ -35,7 +35,7 @@ export async function repeatFailedChecks(editor: Editor) {
 }
 
 /** Waits for the checks and uploads that are under way. Resolves whether the form accepts every value. */
-export async function finishAndCheck(editor: Editor, isChecked = false): Promise<boolean> {
+export async function finishAndCheck(editor: Editor, runsAllChecks = false): Promise<boolean> {
   const { myCol: record, refused } = editor
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
@@ -47,7 +47,7 @@ export async function finishAndCheck(editor: Editor, isChecked = false): Promise
   const wrong = unreadableNumber(record, columns) ?? emptiedField(editor)
   if (wrong) editor.form()?.reveal(wrong.id)
   if (editor.refused !== refused || wrong || lacksLines(editor)) return false
-  if (isChecked) await runChecks(editor, 0, Infinity, 'check')
+  if (runsAllChecks) await runChecks(editor, 0, Infinity, 'check')
   tellErrors(editor)
   return editor.refused === refused
 }

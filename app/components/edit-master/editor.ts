@@ -27,8 +27,8 @@ export const editorState = (life: Life) => ({
   /** "left": the record is still being saved, and the user no longer waits for it. He cannot type then either. */
   phase: 'typing' as 'typing' | 'saving' | 'left',
   askingForLastSave: undefined as Promise<LateAnswer | undefined> | undefined,
-  /** The last save ran all checks. If the record has lines, the user is then offered a printer. */
-  isChecked: false,
+  /** After the save the user is offered a printer, if the record has lines. */
+  offersPrinter: false,
   /** The filter by which the server finds the record on the form. No page reads it yet. */
   matchObj: '' as Filter | '',
 

@@ -29,25 +29,25 @@ const SAVE_AGAIN_AFTER = 2000
 /** Resolves the record once it is stored. If it is not, resolves nothing, and the form stays open. */
 export async function saveRecord(
   editor: Editor,
-  back: unknown,
+  callerLeads: unknown,
   record: Doc,
-  isChecked = false,
+  runsAllChecks = false,
 ): Promise<Doc | undefined> {
   if (editor.phase !== 'typing') return undefined
   if (editor.locked) return void toast(whyLocked(record))
   // what is typed from now on would not be stored
   hideKeyboard()
-  editor.isChecked = isChecked
+  editor.offersPrinter = runsAllChecks
   return whileSaving(editor, async (showSign) => {
     let isStored = await isStoredAlready(editor, record).catch(tellMaybeStored)
     if (!isStored) {
       // the user has closed the form: when he opens it again, he finds the record as a draft
       if (editor.$life.ended && isRestorable(editor)) return undefined
-      if (!(await finishAndCheck(editor, isChecked))) return undefined
+      if (!(await finishAndCheck(editor, runsAllChecks))) return undefined
       showSign()
       isStored = await storeRecord(editor, record)
     }
-    return isStored ? leadOn(editor, record, back) : undefined
+    return isStored ? leadOn(editor, record, callerLeads) : undefined
   })
 }
 
@@ -59,7 +59,7 @@ const tellMaybeStored = () => {
 /** Asks what became of a save whose answer got lost: the phone has a network again, or the user is about to leave. */
 export async function finishLastSave(editor: Editor, isLeaving = true) {
   if (editor.phase !== 'typing' || editor.askingForLastSave || !unansweredSave(editor.myCol)) return
-  if (isLeaving) editor.isChecked = false
+  if (isLeaving) editor.offersPrinter = false
   // without a network the form goes on saying that the record may be stored
   const finished = finishIfStored(editor, isLeaving).catch(() => {})
   if (!isLeaving) return
@@ -93,14 +93,14 @@ const offerSave = (fa: PageData, offered: boolean) => {
   if (fa.tool.save) fa.tool.save.check = offered
 }
 
-/** Shows the waiting sign while `work` runs; `showSign` shows it again where a message has taken its place. */
+/** Shows the waiting sign while `work` runs; `showSign` shows it again after a message to the user. */
 async function whileSaving(editor: Editor, work: (showSign: () => void) => Promise<Doc | undefined>) {
   const { fa, $life } = editor
   editor.phase = $life.ended ? 'left' : 'saving'
   offerSave(fa, false)
   // a failed request has told the user, and rejects with false
-  const done = (showSign = () => {}) => work(showSign).catch((reason) => void (reason && console.error(reason)))
-  const saved = await ($life.ended ? done() : waitFor(done, '正在更新...', () => (editor.phase = 'left')))
+  const run = (showSign = () => {}) => work(showSign).catch((reason) => void (reason && console.error(reason)))
+  const saved = await ($life.ended ? run() : waitFor(run, '正在更新...', () => (editor.phase = 'left')))
   if (!saved) {
     offerSave(fa, true)
     da.byValue = ''
@@ -145,8 +145,8 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   return isStored
 }
 
-/** After a save: leads the user to a printer or to the list. With `back` the caller leads him on. */
-async function leadOn(editor: Editor, record: Doc, back: unknown) {
+/** After a save: leads the user to a printer or, unless `callerLeads`, to the list. */
+async function leadOn(editor: Editor, record: Doc, callerLeads: unknown) {
   const { fa } = editor
   delete record[RECORD_KEY]
   delete record[CORRECTS_KEY]
@@ -154,12 +154,12 @@ async function leadOn(editor: Editor, record: Doc, back: unknown) {
   endDraft(editor)
   editor.matchObj = { ...ownerOf(fa), _id: record._id }
   if (!(await afterSave(fa, record))) return undefined
-  const prints = editor.isChecked && Array.isArray(record.detail)
-  if (back) offerSave(fa, true)
+  const prints = editor.offersPrinter && Array.isArray(record.detail)
+  if (callerLeads) offerSave(fa, true)
   // 保存 comes back late: a second tap by mistake would save again before the printers are shown
   if (prints) later(SAVE_AGAIN_AFTER, () => offerSave(fa, true))
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
-  else if (!back) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
+  else if (!callerLeads) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])
   // the user may be looking at the list already
   if (editor.phase === 'left') emit('listEvent', record)
   return record

@@ -9,7 +9,7 @@ import { pause } from '#app/kit/life.ts'
 import { fromTable } from './blocks.ts'
 import { canBeTyped, textOf, valueOf } from '#app/fields/readings.ts'
 import { calculate } from './checks.ts'
-import { copiedText, copy, lacksRows, lastCopy, loadWholeColumns } from './copying.ts'
+import { copyCells, copy, lacksRows, lastCopy, loadWholeColumns } from './copying.ts'
 import { addToHistory, Step } from './history.ts'
 import { isLocked, lacksLines, mayChange, NEEDS_LINES, NO_RIGHT } from './locks.ts'
 import { lookUpNames } from './lookups.ts'
@@ -29,7 +29,7 @@ export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   const isCut = event.type === 'cut'
   // the browser takes a text only in this event, but some rows are still to be loaded: `copy` writes the text later
   if (lacksRows(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
-  event.clipboardData?.setData('text/plain', copiedText(sheet))
+  event.clipboardData?.setData('text/plain', copyCells(sheet))
   if (isCut) clear(sheet)
 }
 

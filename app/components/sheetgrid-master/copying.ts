@@ -13,12 +13,12 @@ import { hasRowsBelow } from './unloaded.ts'
 /** The last copied cells with their values: the clipboard has only their texts. */
 export let lastCopy: { text: string; columns: Column[]; rows: Cells[] } | undefined
 
-export function copiedText({ block, grid }: Sheet) {
+export function copyCells({ block, grid }: Sheet) {
   const { x1, y1, x2, y2 } = block!
   const { columns } = grid!.options
   const rows = grid!.rows(y1, y2)
   const text = asTable(textsOf(rows, columns, x1, x2))
-  // the id of a named record may stand outside the selected columns
+  // whole rows: the id of a customer may stand outside the selected columns
   lastCopy = { text, columns: columns.slice(x1, x2 + 1), rows: rows.map((row) => deepCopy(row)) }
   return text
 }
@@ -26,7 +26,7 @@ export function copiedText({ block, grid }: Sheet) {
 export async function copy(sheet: Sheet): Promise<boolean> {
   const hadToLoad = lacksRows(sheet)
   if (!(await loadWholeColumns(sheet))) return false
-  const isCopied = await copyText(copiedText(sheet))
+  const isCopied = await copyText(copyCells(sheet))
   // browsers allow copying only for seconds after a key or a touch, and loading may have taken longer
   toast(isCopied ? '已复制' : hadToLoad ? '全部记录已加载，请再复制一次' : '复制失败！')
   return isCopied

@@ -27,8 +27,8 @@ export function select(sheet: Sheet, from: Spot, to = from) {
 export function moveWithRows(sheet: Sheet, at: number, count: number) {
   const { block, ends } = sheet
   if (!block || block.y1 < at) return
-  const lower = ({ x, y }: Spot) => ({ x, y: y < 0 ? y : y + count })
-  sheet.ends = markRaw({ from: lower(ends!.from), to: lower(ends!.to) })
+  const movedDown = ({ x, y }: Spot) => ({ x, y: y < 0 ? y : y + count })
+  sheet.ends = markRaw({ from: movedDown(ends!.from), to: movedDown(ends!.to) })
   setSelection(sheet, { ...block, y1: block.y1 + count, y2: block.y2 + count }, true)
 }
 
@@ -111,14 +111,14 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const { columns, data } = grid!.options
   const row = data[ey]!
   const isNew = !stored.has(row) && (row === sheet.newRow || isBlank(row))
-  const typed = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
-  const right = typed.find((x) => x > ex)
+  const stops = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
+  const right = stops.find((x) => x > ex)
   const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
   // the next record may not be loaded yet: the user would type into a new one
   if (!isNew && isLast() && hasRowsBelow(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
-  goTo(sheet, { x: right ?? typed[0] ?? ex, y })
+  goTo(sheet, { x: right ?? stops[0] ?? ex, y })
   // rows below are loaded now: while the user types, the sheet loads nothing
   loadmore(sheet, 'bottom')
   return true

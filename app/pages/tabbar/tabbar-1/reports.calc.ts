@@ -8,7 +8,7 @@ export interface ReportTile {
   bgColor: string
   /** None for the balance of receipts and payments. */
   tbname?: string
-  noCol?: string
+  noCol?: string // only records that are still open count
   url?: string
 }
 
@@ -23,7 +23,7 @@ export interface Figures {
   customers?: { name: string; data: number }[]
 }
 
-/** One by one, since a call takes a limited number of arguments. */
+/** Not `sum(...values)`: a call takes a limited number of arguments. */
 const total = (values: unknown[]) => values.reduce<number>((before, value) => sum(before, value), 0)
 
 const [INCOME, EXPENSES] = ['收入', '开支']
@@ -33,8 +33,8 @@ export const byMonth = (rows: Doc[], months: string[]) =>
   rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
 
 /** Several workers may have made the goods of one line: each gets his part of its sales value. */
-export function withSalesValue({ detail, quote2, ...work }: Doc): Doc {
-  const sold = new Map<unknown, Doc>(quote2.map((line: Doc) => [line._id, line]))
+export function withSalesValue({ detail, quote2: deliveryLines, ...work }: Doc): Doc {
+  const sold = new Map<unknown, Doc>(deliveryLines.map((line: Doc) => [line._id, line]))
   const parts = detail.map(({ productId, quantity }: Doc) => {
     const { amount, quantity: all } = sold.get(productId) ?? {}
     const isPart = toNumber(quantity) < toNumber(all)
@@ -64,8 +64,8 @@ export function bestCustomers(rows: Doc[]) {
 
 function unitFor(values: number[]) {
   const most = Math.max(0, ...values)
-  const [unit, by] = most >= 1e8 ? ['亿', 1e8] : most >= 1e5 ? ['万', 1e4] : ['元', 1]
-  return { unit: unit as string, scaled: (value: number) => (by === 1 ? value : quotient(value, by, 1)) }
+  const [unit, size] = most >= 1e8 ? ['亿', 1e8] : most >= 1e5 ? ['万', 1e4] : ['元', 1]
+  return { unit: unit as string, scaled: (value: number) => (size === 1 ? value : quotient(value, size, 1)) }
 }
 
 const whole = (values: number[]) => values.map((value) => round(value, 0))
@@ -111,7 +111,7 @@ export function chartsOf(tiles: ReportTile[], figures: Figures, company: string)
     const { unit, scaled } = unitFor(whole(customers.map(({ data }) => data)))
     const series = customers.map(({ name, data }) => ({ name, data: scaled(round(data, 0)) }))
     charts.push({ id: 'c5', chartType: 'pie', group: `绩优客户(${unit})`, title: 'TOP5', opts: { series, unit } })
-    // there is no plan yet: the sales count as planned
+    // users can plan no sales yet: the ring shows 100 %
     const sold = total(customers.map(({ data }) => data))
     const done = sold ? [{ name: '计划完成率', data: 1, color: '#1890ff' }] : []
     const ring = { series: done, startAngle: 1.5 }

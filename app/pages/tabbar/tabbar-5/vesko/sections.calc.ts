@@ -4,14 +4,14 @@ export interface Section {
   content: string
 }
 
-const FIRST_SECTION = 1
-const isChosen = (sections: Section[], place: number) => place >= FIRST_SECTION && place < sections.length
+const FIRST_MOVABLE = 1
+const isMovable = (sections: Section[], place: number) => place >= FIRST_MOVABLE && place < sections.length
 
 /** Exchanges a section with the one beside it. Answers its new place, or the reason why it stays. */
-export function moved(sections: Section[], place: number, way: -1 | 1): number | string {
-  if (!isChosen(sections, place)) return place
+export function move(sections: Section[], place: number, way: -1 | 1): number | string {
+  if (!isMovable(sections, place)) return place
   const other = place + way
-  if (!isChosen(sections, other)) return way < 0 ? '已经处于置顶，无法上移' : '已经处于置底，无法下移'
+  if (!isMovable(sections, other)) return way < 0 ? '已经处于置顶，无法上移' : '已经处于置底，无法下移'
   sections.splice(Math.min(place, other), 2, sections[Math.max(place, other)]!, sections[Math.min(place, other)]!)
   return other
 }
@@ -19,7 +19,7 @@ export function moved(sections: Section[], place: number, way: -1 | 1): number |
 export const add = (sections: Section[]) => void sections.push({ title: `标题${sections.length}`, content: '内容' })
 
 /** Answers the place that is chosen afterwards: that of the next section, or -1. */
-export function removed(sections: Section[], place: number): number {
-  if (isChosen(sections, place)) sections.splice(place, 1)
-  return isChosen(sections, place) ? place : -1
+export function remove(sections: Section[], place: number): number {
+  if (isMovable(sections, place)) sections.splice(place, 1)
+  return isMovable(sections, place) ? place : -1
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { add, moved, removed } from './sections.calc.ts'
+import { add, move, remove } from './sections.calc.ts'
 
 const sections = (titles: string) => [...titles].map((title) => ({ title, content: '' }))
 const read = (list: { title: string }[]) => list.map(({ title }) => title).join('')
@@ -12,14 +12,14 @@ test.each<[string, number, -1 | 1, number | string, string]>([
   ['without a choice nowhere', -1, 1, -1, '头甲乙'],
 ])('a section moves %s', (_, place, way, result, order) => {
   const list = sections('头甲乙')
-  expect([moved(list, place, way), read(list)]).toEqual([result, order])
+  expect([move(list, place, way), read(list)]).toEqual([result, order])
 })
 
 test('after a deletion the next section is chosen', () => {
   const list = sections('头甲乙')
-  expect([removed(list, 1), read(list)]).toEqual([1, '头乙'])
-  expect([removed(list, 1), read(list)]).toEqual([-1, '头'])
-  expect([removed(list, 0), read(list)]).toEqual([-1, '头'])
+  expect([remove(list, 1), read(list)]).toEqual([1, '头乙'])
+  expect([remove(list, 1), read(list)]).toEqual([-1, '头'])
+  expect([remove(list, 0), read(list)]).toEqual([-1, '头'])
   add(list)
   expect(list[1]).toEqual({ title: '标题1', content: '内容' })
 })
