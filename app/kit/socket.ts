@@ -18,11 +18,11 @@ export interface Socket {
   close: () => void
 }
 
-/** `address` may be a path on our own server; a wrong one throws. `protocol` tells the server which device this is. */
-export function connect(address: string, protocol: string, reports: Reports): Socket {
+/** `address` may be a path on our own server; a wrong one throws. `device` names user, phone and system. */
+export function connect(address: string, device: string, reports: Reports): Socket {
   const url = new URL(onServer(address), location.href)
   url.protocol = url.protocol.replace(/^http/, 'ws')
-  const socket = new WebSocket(url, [headerText(protocol)])
+  const socket = new WebSocket(url, [headerText(device)])
   socket.onopen = reports.open
   socket.onerror = reports.error
   socket.onclose = reports.close
@@ -40,7 +40,7 @@ export function connect(address: string, protocol: string, reports: Reports): So
   }
 }
 
-/** The protocol travels in a header, which allows few signs: the others in the name of a device are encoded. */
+/** The only header that an app may choose here, the protocol, allows few signs: others in a name are encoded. */
 const headerText = (text: string) =>
   encodeURIComponent(text)
     .replaceAll('%7C', '|')

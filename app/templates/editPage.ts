@@ -11,8 +11,8 @@ export interface EditSettings {
   addSuffix?: string
   savedSuffix?: string
   otherSuffix?: string
-  /** Columns that the user cannot change once the record is stored: if not set, "supplier" and "type". */
-  locked?: string[]
+  /** Columns that the user cannot change any more: if not set, "supplier" and "type". */
+  lockedOnceStored?: string[]
   /** "checked": the whole record is checked before it is stored, and posted if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean

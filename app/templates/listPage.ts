@@ -7,11 +7,11 @@ export interface ListSettings {
   /** The end of the title, usually "记录". */
   titleSuffix?: string
   title?: string
-  /** Pictures and colours of the card's state icon. */
+  /** Pictures and colours of the card's icon, in the order of the states that it shows. */
   icon?: [string[], string[]]
-  /** Usually all pages but those of personal tables wait for the company. */
+  /** The page loads once the app knows the user's company. Pages of personal tables usually don't wait. */
   waitsForCompany?: boolean
-  /** The page then always lists the records of the user himself, as if its address had this option. */
+  /** The page opens as if its address had this option, with the user's id: `friendId` for his friends. */
   mode?: string
   start?: (fa: PageData) => void
   deleted?: (record: Doc) => unknown

@@ -9,7 +9,7 @@ import { da, type Unsent } from '#app/common/data/da.ts'
 import { describeFile, prepare, type FileDescription } from './files.ts'
 import { sortFriends } from './friends.ts'
 import { sendTo, untilSent } from './queue.ts'
-import { addUnsent, keepUnsent, receiverOf, takeFromOtherWindows, unsent, unsentTo } from './unsent.ts'
+import { addFromOtherWindows, addUnsent, receiverOf, storeChange, unsent, unsentTo } from './unsent.ts'
 
 export interface Said {
   content?: string
@@ -83,14 +83,14 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
     if (one.isRefused && one.item.hasBeenSentId !== hasBeenSentId) continue
     one.isRefused = false
     Object.assign(one.item, { sendCol: true, fault: '' })
-    keepUnsent(one)
+    storeChange(one)
   }
   void sendTo(receiverOf(friend))
 }
 
 /** Sends what was left when the app was closed, or the user was signed out. */
 export function sendUnsent() {
-  takeFromOtherWindows()
+  addFromOtherWindows()
   // so that the chat shows the photos also without a network
   for (const one of unsent()) if (one.file) void prepare(one)
   for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)

@@ -7,7 +7,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { addressOf, upload } from '#app/kit/files.ts'
 import { shrink } from '#app/kit/shrink.ts'
 import type { Unsent } from '#app/common/data/da.ts'
-import { isUnsent, keepFile, keepUnsent, keptFile } from './unsent.ts'
+import { isUnsent, keepFile, keptFile, storeChange } from './unsent.ts'
 
 const kindOf = ({ name }: File) => kindOfFile(extensionOf(name))
 
@@ -40,7 +40,7 @@ async function prepareAnew(one: Unsent, chosen?: File): Promise<File | undefined
   item.content = `${addressOf(file).address}#/${encodeURIComponent(file.name)}`
   item.contentType = kindOf(file)
   one.file = 'ready'
-  keepUnsent(one)
+  storeChange(one)
   void tellIfFull(one, isPhoto ? keepFile(one, file) : isStored)
   return file
 }
@@ -58,5 +58,5 @@ export async function uploadFile(one: Unsent) {
   const content = await upload(file, file.name)
   one.file = ''
   one.item.content = content
-  keepUnsent(one)
+  storeChange(one)
 }

@@ -11,7 +11,7 @@ import { uploadFile } from './files.ts'
 import { setStoFriendList } from './friend-cache.ts'
 import { dropItem, insertSent, noteOwnChange } from './log.ts'
 import { askServer, isFinal, isLongOutage, retryNow, waitToRetry } from './retry.ts'
-import { dropUnsent, isStored, keepUnsent, receiverOf, unsentTo } from './unsent.ts'
+import { dropUnsent, isStored, receiverOf, storeChange, unsentTo } from './unsent.ts'
 
 /** If the upload of a file takes longer, the messages behind it are sent first. */
 const LONG_UPLOAD = 10_000
@@ -134,7 +134,7 @@ function markRefused(one: Unsent, error: CloudError) {
   }
   one.isRefused = true
   Object.assign(item, { sendCol: null, fault })
-  keepUnsent(one)
+  storeChange(one)
   const name = item.contentType === TEXT ? '' : nameOf(item.content)
   toast(`${name && `《${name}》`}发送失败，${fault}`)
 }

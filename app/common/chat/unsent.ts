@@ -23,8 +23,8 @@ export function unsent(): Unsent[] {
 
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
 
-/** Takes over the messages that another window had not sent when the user closed it. */
-export function takeFromOtherWindows() {
+/** The user may have closed a window before it had sent all. From two open ones the server takes each message once. */
+export function addFromOtherWindows() {
   const known = new Set(unsent().map(({ item }) => item.hasBeenSentId))
   const left = da.uid ? storedUnder<Unsent>(keyPrefix(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []
   if (left.length) da.unsent = inOrder([...unsent(), ...left])
@@ -42,8 +42,8 @@ export const isUnsent = (id: string) => unsent().some(({ item }) => item.hasBeen
 /** False once another window has sent or deleted the message. */
 export const isStored = ({ item }: Unsent) => getStorage(keyOf(item.hasBeenSentId)) !== undefined
 
-/** Stores a changed message, unless the user has deleted it meanwhile, here or in another window. */
-export function keepUnsent(one: Unsent) {
+/** Does nothing if the user has deleted the message meanwhile, here or in another window. */
+export function storeChange(one: Unsent) {
   if (isUnsent(one.item.hasBeenSentId) && isStored(one)) write(one)
 }
 
@@ -58,13 +58,13 @@ export const keepFile = ({ item }: Unsent, file: File) => storeFile(fileOf(item.
 export const keptFile = ({ item }: Unsent) => storedFile(fileOf(item.hasBeenSentId))
 
 export function addUnsent(friend: Doc, item: LogItem, more: Partial<Unsent> = {}): Unsent | undefined {
-  const others = unsent()
+  const all = unsent()
   if (isUnsent(item.hasBeenSentId)) return undefined
   // the phone's clock may have been set back
-  const place = Math.max(now(), (others.at(-1)?.place ?? 0) + 1)
-  others.push({ receiver: receiverOf(friend), item, place, ...more })
-  if (da.uid) write(others.at(-1)!)
-  return others.at(-1)
+  const place = Math.max(now(), (all.at(-1)?.place ?? 0) + 1)
+  all.push({ receiver: receiverOf(friend), item, place, ...more })
+  if (da.uid) write(all.at(-1)!)
+  return all.at(-1)
 }
 
 export function dropUnsent(id: string) {

@@ -41,7 +41,7 @@ export const com = {
   /** The requests of a list: for all rows, and for those that the user has searched. */
   zuvEvt1: '' as ZuvEvt | '',
   searchZuvEvt: '' as ZuvEvt | '',
-  headArr: '' as [string[], string[], number[]] | '',
+  headArr: '' as [titles: string[], ids: string[], places: number[]] | '',
   Col: '' as Doc | '',
   /** The fields that a request for the records brings, or leaves out if marked with 0. */
   Colr: { register_ip: 0 } as Record<string, unknown>,

@@ -5,7 +5,7 @@ import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { companyOf, ownerOf } from '#app/common/data/owner.ts'
-import { contactHead, partnerHead } from './printHead.ts'
+import { deliveryNoteHead, recordHead } from './printHead.ts'
 import {
   headingOf,
   lineColumns,
@@ -52,7 +52,7 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
   const columns = noteColumns(fa.detail)
   const rows = (record.detail || []).map((line: Doc) => noteRow(line, columns))
   const titles = ['品名/描述', '规格', '比重', ...columns.map(({ title }) => title)]
-  return addJob(fa, contactHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
+  return addJob(fa, deliveryNoteHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
 }
 
 /** Any record but a delivery note. `cardTbname` is the table of the person or company whom it is about. */
@@ -67,7 +67,7 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
     ? (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
     : [columns.map((column) => cellText(record[column.id], column))]
   const lines = [columns.map((column) => headingOf(column, fa.detail)), ...rows]
-  return addJob(fa, partnerHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
+  return addJob(fa, recordHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
 }
 
 export async function printList(records: Doc[], fa: PageData): Job {

@@ -38,16 +38,16 @@ const choiceOf = (contact: Doc, id: string) =>
     columnsOf(CONTACTS).find((column) => column.id === id),
   )
 
-function monthAndSums(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
+function monthSumsAndDate(record: Doc, { tb_options }: PageData): [title: string, text: string][] {
   const columns = (tb_options?.columns ?? []).filter(({ hidden }) => !hidden)
   const months = columns.filter(({ isMonth }) => isMonth)
   return [
     ...months.map((column): [string, string] => [column.title, cellText(record[column.id], column)]),
-    ...dueFields(record, columns),
+    ...sumsAndDate(record, columns),
   ]
 }
 
-function dueFields(record: Doc, columns: Column[]): [title: string, text: string][] {
+function sumsAndDate(record: Doc, columns: Column[]): [title: string, text: string][] {
   const due = ['discount', 'dueAmount'].flatMap((id) => columns.find((column) => column.id === id) ?? [])
   if (due.length < 2 || !isNumeric(record.dueAmount)) return []
   const date = record.register_date ? formatDate(record.register_date, 'YYYY-MM-DD').data : ''
@@ -61,10 +61,10 @@ function dueFields(record: Doc, columns: Column[]): [title: string, text: string
 /** For a user who may not see the partner's card: the name that the record itself has. */
 const nameIn = (record: Doc, { headArr }: PageData) => cellText(headArr && record[headArr[1][0]!])
 
-export async function contactHead(record: Doc, fa: PageData): Promise<string[][]> {
+export async function deliveryNoteHead(record: Doc, fa: PageData): Promise<string[][]> {
   const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']
   const contact = (await recordOf(fa, CONTACTS, record.supplier_fid, fields)) ?? { nickname: nameIn(record, fa) }
-  const own = monthAndSums(record, fa)
+  const own = monthSumsAndDate(record, fa)
   return [
     ['流水单号', ...contactFields.map(([title]) => title), ...own.map(([title]) => title)],
     [numberOf(record, fa), ...contactFields.map(([, of]) => String(of(contact) || '')), ...own.map(([, text]) => text)],
@@ -72,10 +72,10 @@ export async function contactHead(record: Doc, fa: PageData): Promise<string[][]
 }
 
 /** As much as fits of the card of the customer, supplier, worker or department that the record is about. */
-export async function partnerHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
+export async function recordHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
-  const own = monthAndSums(record, fa)
+  const own = monthSumsAndDate(record, fa)
   // without picture, state and badge
   const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - own.length)
   const fields = slots.map(({ colname }) => colname)
@@ -99,11 +99,11 @@ async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: stri
   if (!_id) return undefined
   const projectObj = { ...Object.fromEntries(fields.map((field) => [field, 1])), _id: 0 }
   const [partner] = await rowsOf({ tbname, matchObj: { _id, gid: companyOf(fa) }, projectObj, pageSize: 1 })
-  return partner && typedIn(partner, columnsOf(tbname))
+  return partner && withoutDefaults(partner, columnsOf(tbname))
 }
 
-/** The partner's card without the values that its form has filled in and the user has left as they were. */
-function typedIn(partner: Doc, columns: Column[]): Doc {
+/** Values that the form of the partner's card has filled in, and the user has left as they were, are not printed. */
+function withoutDefaults(partner: Doc, columns: Column[]): Doc {
   const { nickname, username, address, liaisons = [] } = partner
   const isDefault = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
   return {

@@ -13,7 +13,7 @@ const prices = async () => goods.map((await purchasePrices(purchase as PageData,
 
 beforeEach(() => void vi.mocked(rowsOf).mockReset())
 
-test('a user who picks thirty articles waits for one answer', async () => {
+test('one answer has the last prices of thirty articles: a price for another unit, or of 0, does not count', async () => {
   const paid = (productId: string, unit: string, unitPrice: unknown) => ({ _id: { productId, unit }, unitPrice })
   vi.mocked(rowsOf).mockResolvedValue([paid('g1', '吨', 6000), paid('g1', '张', 1.8), paid('g2', '张', 0)])
   expect(await prices()).toEqual(goods.map(({ _id }) => (_id === 'g1' ? 1.8 : 2)))

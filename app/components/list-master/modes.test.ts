@@ -10,7 +10,7 @@ test.each([
   ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
   ['', { gid: 'us' }, undefined],
 ])(
-  'a list for picking leaves out what the form has already, and begins with what moved last: %j',
+  'only a list for picking (sign 1) leaves out what the form has, and begins with what moved last: sign %j',
   async (sign, matchObj, sortText) => {
     Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
     const query = await modeOf('editId').load!(testList(goods, { sign }), 'us')

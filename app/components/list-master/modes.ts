@@ -181,8 +181,8 @@ const modes: Record<string, Mode> = {
     keepsTicks: true,
   },
   waitId: { ...unpaidWork, tap: tickToBook },
-  WaitNoId: { ...unpaidWork, tap: openRecordOfLine },
-  // the user picks a partner's open records for the lines of a form, or with `SeDetailId` open lines
+  WaitNoId: { ...unpaidWork, tap: openRecordOfLine }, // from the tile 待审核
+  // the user picks open records of one partner for a form, or open lines of all partners
   SeMainId: {
     load: (_, supplier_fid) =>
       query(da.mainTable.tbname, { ...OPEN, ...notPickedYet(), supplier_fid, ...ofActiveCompany() }),
@@ -222,7 +222,7 @@ const modes: Record<string, Mode> = {
     },
   },
   group: { load: showTiles }, // the workbench
-  ListArrId: { img3: 'affirm.png', press: pressRights, confirm: setListArr },
+  ListArrId: { img3: 'affirm.png', press: pressRights, confirm: setListArr }, // the rights of a position
 }
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}

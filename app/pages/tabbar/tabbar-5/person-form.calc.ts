@@ -28,7 +28,7 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
 }
 
 /** For workers and résumés: unlike those of a contact, the editor does not store these samples. */
-export function samplePerson(event: MainEvent | undefined, fa: PageData) {
+export function fillPersonSamples(event: MainEvent | undefined, fa: PageData) {
   fillSamples(event, fa, personSamples)
   if (fa.memory.sampledName) fa.memory.samples = personSamples(fa.memory.sampledName)
 }

@@ -4,7 +4,7 @@ import contacts from './group/groupBook/data.ts'
 import { sampleFields } from './group/groupBook/samples.calc.ts'
 import staff from './group/personnel/staff/data.ts'
 import { dropSamples } from '#app/common/record/samples.ts'
-import { bindAccount, defaultProfile, fillSamples, samplePerson } from './person-form.calc.ts'
+import { bindAccount, defaultProfile, fillSamples, fillPersonSamples } from './person-form.calc.ts'
 
 const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
@@ -36,7 +36,7 @@ test.each([
 test('a new worker gets samples, too, but those that the user leaves untouched are not stored', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方', payAccount: '', resume: [] }
-  const type = (name: string) => samplePerson(typing(Object.assign(record, { name })), fa)
+  const type = (name: string) => fillPersonSamples(typing(Object.assign(record, { name })), fa)
   type('东方')
   type('东方红')
   record.selfCertify[0].certifyNmu = '440301199001011234'

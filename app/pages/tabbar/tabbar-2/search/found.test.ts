@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { chosenWith, foundLines, scopes } from './found.calc.ts'
 
-test('a search finds friends among the friends only, and not the user himself', () => {
+test('a search for strangers leaves out the user, his friends and the companies that he follows', () => {
   const friends = [
     { nickname_fid: 'ann', sex: '0' },
     { nickname_fid: 'firm', sex: '3' },
@@ -15,7 +15,7 @@ test('a search finds friends among the friends only, and not the user himself', 
   })
 })
 
-test('people whom the user has chosen stay chosen while he searches for others', () => {
+test('people whom the user has chosen to follow stay chosen while he searches for others', () => {
   const found = (nickname_fid: string, sex: string, state = 1) => ({ nickname_fid, sex, state })
   const both = [found('firm', '3'), found('ann', '0')].reduce(chosenWith, [] as object[])
   expect(both).toEqual([found('ann', '0'), found('firm', '3')])

@@ -1,5 +1,5 @@
 import { editPage } from '#app/templates/editPage.ts'
-import { samplePerson } from '../person-form.calc.ts'
+import { fillPersonSamples } from '../person-form.calc.ts'
 import data from './data.ts'
 
 export default editPage(data, {
@@ -7,6 +7,6 @@ export default editPage(data, {
     if (opid === 'EditId') fa.config.title = `我的${data.tb_options.tbname}`
   },
   calculate(event, fa) {
-    samplePerson(event, fa)
+    fillPersonSamples(event, fa)
   },
 })

@@ -5,7 +5,7 @@ import { sampleFields } from './samples.calc.ts'
 
 export default editPage(data, {
   // stored deliveries, receipts and payments repeat these names, so the user cannot change them
-  locked: ['nickname', 'username'],
+  lockedOnceStored: ['nickname', 'username'],
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)
   },

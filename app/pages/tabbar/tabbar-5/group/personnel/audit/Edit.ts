@@ -1,4 +1,4 @@
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 
-export default editPage(data, { addSuffix: '申请', otherSuffix: '详情', locked: [] })
+export default editPage(data, { addSuffix: '申请', otherSuffix: '详情', lockedOnceStored: [] })

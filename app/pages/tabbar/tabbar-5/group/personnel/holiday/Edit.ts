@@ -7,7 +7,7 @@ const START = data.tb_options.columns.findIndex(({ id }) => id === 'startDate')
 export default editPage(data, {
   addSuffix: '申请',
   otherSuffix: '详情',
-  locked: [],
+  lockedOnceStored: [],
   calculate(event) {
     if (event?.[0] !== START) return
     // a leave that would end before it begins lasts one day, until the user chooses another end

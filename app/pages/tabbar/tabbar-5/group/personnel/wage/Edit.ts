@@ -1,4 +1,4 @@
 import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 
-export default editPage(data, { locked: [] })
+export default editPage(data, { lockedOnceStored: [] })

@@ -5,7 +5,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import goods from '../product/data.ts'
 
-const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', locked: [] })
+const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', lockedOnceStored: [] })
 
 /** The form of an article. It stays open after saving, and tells the page that opened it what was saved. */
 export default defineComponent({

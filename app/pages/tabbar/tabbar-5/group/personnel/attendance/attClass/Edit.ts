@@ -5,5 +5,5 @@ export default editPage(data, {
   addSuffix: '补登',
   savedSuffix: '修改',
   // stored positions name their shifts by this text, so the user cannot change it
-  locked: ['name'],
+  lockedOnceStored: ['name'],
 })

@@ -4,5 +4,5 @@ import data from './data.ts'
 export default editPage(data, {
   addSuffix: '补登',
   savedSuffix: '修改',
-  locked: ['jobNum', 'name', 'machineName', 'machineNum'],
+  lockedOnceStored: ['jobNum', 'name', 'machineName', 'machineNum'],
 })

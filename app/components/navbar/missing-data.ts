@@ -5,7 +5,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 
 const entry = (comm: string, cnName: string, img = `${comm}.png`): Tool => ({ comm, img, cnName, check: false })
 
-export function standard(): PageData {
+export function missingData(): PageData {
   const { excelout, save, print, share, selectDelete, allDelete } = deepCopy(com.tool) as Record<string, Tool>
   const excelin = entry('excelin', '导入Excel')
   const default1 = { ...entry('default1', '没有设定', 'gantanhao_h.png'), check: true }
