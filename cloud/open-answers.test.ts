@@ -18,7 +18,7 @@ test('an answer that is on its way when the server is shut down arrives whole, a
   await ended
 })
 
-test('a connection gets its answers in turn; one that sends more and more requests and reads nothing is closed', async () => {
+test('a client that reads gets all its answers; one that only sends requests is closed, and one answer is made for it', async () => {
   const server = fastify()
   finishOpenAnswers(server)
   let worked = 0
@@ -35,11 +35,11 @@ test('a connection gets its answers in turn; one that sends more and more reques
   reader.on('data', ({ length }) => (read += length))
   await expect.poll(() => read).toBeGreaterThan(27_000_000)
   reader.destroy()
-  const others = ask(1000).pause()
+  const greedy = ask(1000).pause()
   const connections = () => new Promise((resolve) => server.server.getConnections((_, count) => resolve(count)))
   await expect.poll(() => worked).toBeGreaterThan(3)
   await expect.poll(connections).toBe(0)
-  expect(worked).toBe(4)
-  others.destroy()
+  expect(worked).toBe(3 + 1)
+  greedy.destroy()
   await server.close()
 })

@@ -25,6 +25,7 @@ const seenOn = (...days: number[]) => ({
 
 const left = { state: '3' }
 const april = (day: number) => chinaTime(2026, 4, day, 17)
+const june = (day: number) => chinaTime(2026, 6, day, 17)
 const off = (from: number, to: number) => ({ off: range(from, to).map((day) => chinaTime(2026, 5, day)) })
 
 /**
@@ -42,10 +43,10 @@ test.each<[string, Doc, Doc, number]>([
   ['comes back and is hired anew', hired(2026, 5, 21), seenOn(...range(1, 5), ...range(21, 31)), 16],
   ['comes back, and keeps his date', hired(2025, 1, 1), seenOn(...range(1, 5), ...range(21, 31)), 30],
   ['comes back, and leaves again', left, seenOn(...range(1, 5), ...range(21, 25)), 10],
-  ['leaves, and is hired anew next month', hired(2026, 6, 4), { ...seenOn(...range(1, 10)), seenAfter: april(65) }, 10],
+  ['leaves, and is hired anew next month', hired(2026, 6, 4), { ...seenOn(...range(1, 10)), seenAfter: june(4) }, 10],
   ['left last month, and is hired anew', hired(2026, 5, 15), { ...seenOn(15, 30), seenBefore: april(25) }, 17],
-  ['left, with ten days between two punches', left, { ...seenOn(1, 11), seenBefore: april(30) }, 11],
-  ['left, with eleven days between two punches', left, { ...seenOn(1, 12), seenBefore: april(30) }, 2],
+  ['left, and was seen on the 1st and the 11th', left, { ...seenOn(1, 11), seenBefore: april(30) }, 11],
+  ['left, and was seen on the 1st and the 12th', left, { ...seenOn(1, 12), seenBefore: april(30) }, 2],
   ['leaves after weeks on leave', left, { ...seenOn(1, 2, 24, 25), seenBefore: april(30), ...off(3, 22) }, 25],
   ['leaves after a long holiday of all', left, { ...seenOn(20, 22), seenBefore: april(27), ...off(1, 19) }, 22],
   ['left before a long holiday of all', left, { ...seenOn(20), seenBefore: april(2), ...off(1, 19) }, 1],
@@ -57,14 +58,14 @@ test.each<[string, Doc, Doc, number]>([
 
 test('a firm was closed when only a guard was there for longer than a weekend, and workers came back', () => {
   const day = (number: number) => chinaTime(2026, 5, number)
-  const days = (...numbers: number[]) => numbers.map(day)
-  const worker = days(...range(1, 8), ...range(12, 14), ...range(24, 31))
+  const times = (...numbers: number[]) => numbers.map(day)
+  const worker = times(...range(1, 8), ...range(12, 14), ...range(24, 31))
   const closed = (...people: number[][]) => closedDays(people).map((time) => (time - day(0)) / DAY)
   const workers = Array<number[]>(11).fill(worker)
-  expect(closed(...workers, days(...range(1, 31)))).toEqual(range(15, 23))
+  expect(closed(...workers, times(...range(1, 31)))).toEqual(range(15, 23))
   expect(closed(worker, worker)).toEqual(range(15, 23))
   // too many people were at work on these days, or there are too few to tell
-  expect(closed(worker, worker, worker, days(...range(1, 31)))).toEqual([])
+  expect(closed(worker, worker, worker, times(...range(1, 31)))).toEqual([])
   expect(closed(worker)).toEqual([])
   expect(closed()).toEqual([])
 })
@@ -99,11 +100,11 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     [30, 800, 2800, '', 2800],
   ],
   ['no scheme', payRun, { wage_fid: undefined }, { work: 120.5 }, [30, 0, 0, '', 120.5]],
-  ['commission', payRun, seller, { allWork: 10000 }, [30, 3000, 2800, 1040, 4040]],
+  ['commission on four times the piece work', payRun, seller, { allWork: 10000 }, [30, 3000, 2800, 1040, 4040]],
   ['commission with its cents', payRun, seller, { allWork: 12345.67 }, [30, 3000, 2800, 1283.9497, 4283.9497]],
-  ['left, and was here for nine days', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
-  ['left, and his days are typed', payRun, { state: '3' }, days(31), [31, 3000, 2800, '', 3000]],
-  ['left after the whole month', payRun, { state: '3' }, seenOn(1, 2, 11, 21, 31), [5, 3000, 2800, '', 3000]],
+  ['left, and nine days are typed', payRun, { state: '3' }, days(9), [9, 900, 840, '', 900]],
+  ['left, and more days are typed than a month has', payRun, { state: '3' }, days(31), [31, 3000, 2800, '', 3000]],
+  ['left on the 31st', payRun, { state: '3' }, seenOn(1, 2, 11, 21, 31), [5, 3000, 2800, '', 3000]],
   ['left on the 10th', payRun, { state: '3' }, seenOn(2, 3, 10), [3, 1000, 933.3333, '', 1000]],
   [
     'left after a short month',
@@ -113,7 +114,7 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     [4, 3000, 2800, '', 3000],
   ],
   [
-    'left, and more days were put right than his card has',
+    'left, and more days are typed than he was seen on',
     payRun,
     { state: '3' },
     { attendance: { ...seenOn(1, 9).attendance, bubbDays: 12 } },
@@ -123,11 +124,11 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     'left next month, and this one ended with a holiday',
     payRun,
     { state: '3' },
-    { ...seenOn(2, 10, 19, 27), seenAfter: chinaTime(2026, 6, 6, 8) },
+    { ...seenOn(2, 10, 19, 27), seenAfter: june(6) },
     [4, 3000, 2800, '', 3000],
   ],
   [
-    'left long before his number was seen again',
+    'left on the 10th, and came back in June',
     payRun,
     { state: '3' },
     { ...seenOn(2, 10), seenAfter: may.end },
@@ -139,14 +140,14 @@ test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
     'entered after a holiday that the month began with',
     payRun,
     hired(2026, 5, 8),
-    { ...seenOn(6, 30), seenBefore: chinaTime(2026, 4, 30, 17) },
+    { ...seenOn(6, 30), seenBefore: april(30) },
     [2, 3000, 2800, '', 3000],
   ],
   [
     'comes back after weeks',
     payRun,
     hired(2026, 5, 12),
-    { ...seenOn(12, 30), seenBefore: chinaTime(2026, 4, 30, 17) },
+    { ...seenOn(12, 30), seenBefore: april(30) },
     [2, 2000, 1866.6667, '', 2000],
   ],
   ['entered late in the month', payRun, hired(2026, 5, 20), seenOn(12, 13, 20), [3, 2000, 1866.6667, '', 2000]],
@@ -194,7 +195,7 @@ test.each([
   ['half a month', 15, { minimum: 1000, lead: 1500 }],
   ['no more than a month', 31, { minimum: 2000, lead: 3000 }],
   ['nothing entered yet', '', { minimum: 0, lead: 0 }],
-])('fixed pay goes by the days worked: %s', (_, bubbDays, expected) => {
+])('the fixed pay on a line follows the days that a clerk types: %s', (_, bubbDays, expected) => {
   expect(proRata({ bubbDays }, { salary: 3000, minSalary: '2000' })).toEqual(expected)
 })
 

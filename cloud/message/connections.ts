@@ -20,7 +20,7 @@ export interface Notice {
 }
 
 const NOTICES = 'notices'
-const RECONNECTED_WITHIN = 3000
+const ALL_ENDED_WITHIN = 3000
 
 export const sendNotices = (db: Database, ...notices: Notice[]) => db.notify(NOTICES, JSON.stringify(notices))
 
@@ -54,10 +54,10 @@ export class Connections {
     for (const [connection, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }
 
-  /** After the database was out of reach notices may be lost: all devices connect anew, and ask for their messages. */
+  /** The database is back, and notices may be lost: one after the other, all devices connect anew and ask for them. */
   #endAll() {
     for (const own of this.#open.values())
-      for (const end of own.values()) setTimeout(end, Math.random() * RECONNECTED_WITHIN).unref()
+      for (const end of own.values()) setTimeout(end, Math.random() * ALL_ENDED_WITHIN).unref()
   }
 
   #deliver({ to, text, receipt }: Notice) {

@@ -113,6 +113,6 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   expect(unfilled.said).toEqual([expect.stringContaining('put back what pg_dump has kept')])
   await unfilled.close()
   rmSync(join(DATA_DIR, 'database.moved'))
-  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books: name an empty one. They may be these')
+  await expect(moveBooks(served, () => {})).rejects.toThrow('holds books: name an empty one. If an earlier move')
   expect(existsSync(join(DATA_DIR, 'database'))).toBe(true)
 })

@@ -8,7 +8,7 @@ import { findForeignFile } from '#cloud/store/file-owner.ts'
 import { allCollections } from './collections.ts'
 
 export async function openBooks(settings: Settings, warn: (text: string) => void = console.warn): Promise<Database> {
-  const { folder, moved } = placesOf(settings)
+  const { folder, note } = placesOf(settings)
   if (!settings.databaseUrl) {
     refuseMoved(settings, 'name it in DATABASE_URL')
     return openDatabase({ dataDir: folder })
@@ -17,7 +17,7 @@ export async function openBooks(settings: Settings, warn: (text: string) => void
   if (holdsBooks(folder) && (await isUntouched(db)))
     warn(
       '\n  The database that DATABASE_URL names is empty. ' +
-        (existsSync(moved)
+        (existsSync(note)
           ? 'The books are in another one, to which they have moved: name that one, or put back what pg_dump has kept.'
           : `To take the books in ${folder} along: npm run move`),
     )
@@ -26,11 +26,11 @@ export async function openBooks(settings: Settings, warn: (text: string) => void
 
 export async function moveBooks(settings: Settings, told: (text: string) => void): Promise<void> {
   const { databaseUrl: url } = settings
-  const { folder, moved } = placesOf(settings)
+  const { folder, note } = placesOf(settings)
   if (!url) throw new Error('Name the PostgreSQL server that is to have the books in DATABASE_URL.')
   if (!holdsBooks(folder))
     throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
-  refuseMoved(settings, 'what is written since is there alone')
+  refuseMoved(settings, 'records made since then are only there')
   // if another user of this machine opened the books, he would leave files that the server can't open later
   if (findForeignFile(folder))
     throw new Error(`The books in ${folder} belong to another user: move them as the one who runs the server.`)
@@ -50,12 +50,12 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
         all += count
         if (count) told(`${tbname}: ${count}`)
       },
-      onAllStored: () => writeFileSync(moved, `The books moved to a server on ${new Date().toISOString()}.\n`),
+      onAllStored: () => writeFileSync(note, `The books moved to a server on ${new Date().toISOString()}.\n`),
     })
     if (!isMoved)
       throw new Error(
-        'The database that DATABASE_URL names holds books: name an empty one. They may be these, from a move that was ' +
-          `broken off at its end: then go on with them there, and put ${folder} away.`,
+        'The database that DATABASE_URL names holds books: name an empty one. If an earlier move to it was broken off ' +
+          `at its end, all books are there: then go on with them, and put ${folder} away.`,
       )
     told(`All ${all} records are on the server. Files stay in ${settings.dataDir}/files.`)
   } finally {
@@ -64,13 +64,13 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
 }
 
 /** The embedded database, and the note that is left beside it once its books have moved to a server. */
-const placesOf = ({ dataDir }: Settings) => ({ folder: `${dataDir}/database`, moved: `${dataDir}/database.moved` })
+const placesOf = ({ dataDir }: Settings) => ({ folder: `${dataDir}/database`, note: `${dataDir}/database.moved` })
 
-function refuseMoved(settings: Settings, instead: string) {
-  const { folder, moved } = placesOf(settings)
-  if (existsSync(moved))
+function refuseMoved(settings: Settings, advice: string) {
+  const { folder, note } = placesOf(settings)
+  if (existsSync(note))
     throw new Error(
-      `The books in ${folder} have moved to a server: ${instead}. To go on with the old ones, delete ${moved}.`,
+      `The books in ${folder} have moved to a server: ${advice}. To go on with the old ones, delete ${note}.`,
     )
 }
 

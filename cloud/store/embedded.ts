@@ -17,7 +17,7 @@ import { queue } from './queue.ts'
 import { lockFolder } from './lock.ts'
 import { failOpening } from './file-owner.ts'
 import { refuseSlow } from './time-limit.ts'
-import { endWhenBroken, hasRoom, ReopeningDatabase } from './reopening.ts'
+import { failAfterCrash, hasRoom, ReopeningDatabase } from './reopening.ts'
 
 /** Opens a PostgreSQL that runs inside this process, with its records in a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
@@ -50,7 +50,7 @@ async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
   for (const name of MAY_BE_EMPTY) mkdirSync(join(dataDir, name), { recursive: true })
   const folder = new SyncedFolder(dataDir)
   const pglite = await PGlite.create({ ...durable(folder), parsers })
-  endWhenBroken(folder.wasmModule)
+  failAfterCrash(folder.wasmModule)
   return pglite
 }
 

@@ -5,7 +5,7 @@ import { Refusal } from './types.ts'
 
 /** After this exit status the database goes on: only a statement has failed. All others are crashes. */
 const FAILED_STATEMENT = 100
-/** The functions by which the library runs a statement. */
+/** What the library calls for each statement, also when the database has crashed. */
 const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
 
 /** The embedded database has crashed, as it does on a full disk. What it was about to write is undone. */
@@ -16,18 +16,18 @@ class Broken extends Refusal {
 }
 
 /** The library would call a crashed database again and again, and the process would hang: such calls fail. */
-export function endWhenBroken(module: Record<string, any>) {
+export function failAfterCrash(module: Record<string, any>) {
   const goOn = module._PostgresMainLoopOnce
   module._PostgresMainLoopOnce = () => {
     try {
       goOn()
     } catch (error: any) {
       if (error?.status === FAILED_STATEMENT) throw error
-      const end = () => {
+      const fail = () => {
         throw new Broken(error)
       }
-      for (const call of CALLS) module[call] = end
-      end()
+      for (const call of CALLS) module[call] = fail
+      fail()
     }
   }
 }
@@ -40,11 +40,11 @@ export function hasRoom(folder: string) {
   return bavail * bsize >= ROOM
 }
 
-type Heard = [channel: string, heard: (payload: string) => void]
+type Listener = [channel: string, heard: (payload: string) => void]
 
-/** An embedded database that is opened again from its folder after a crash, as after a power cut. */
+/** An embedded database. After a crash the next query opens it again from its folder, without half-written work. */
 export class ReopeningDatabase {
-  #heard = new Set<Heard>()
+  #listeners = new Set<Listener>()
 
   private constructor(
     private make: () => Promise<PGlite>,
@@ -72,16 +72,16 @@ export class ReopeningDatabase {
   async #again() {
     if (!hasRoom(this.folder!)) throw new Broken('no room to open it again')
     const pglite = await this.make()
-    for (const [channel, heard] of this.#heard) await pglite.listen(channel, heard)
+    for (const [channel, heard] of this.#listeners) await pglite.listen(channel, heard)
     return pglite
   }
 
-  async listen(...heard: Heard) {
-    this.#heard.add(heard)
-    await this.use((pglite) => pglite.listen(...heard))
+  async listen(...listener: Listener) {
+    this.#listeners.add(listener)
+    await this.use((pglite) => pglite.listen(...listener))
     return async () => {
-      this.#heard.delete(heard)
-      await this.current?.unlisten(...heard)
+      this.#listeners.delete(listener)
+      await this.current?.unlisten(...listener)
     }
   }
 

@@ -1,4 +1,4 @@
-/** What a user may expect to be paid for a month, or has been paid. */
+/** What the home tab tells a worker of his pay for a month: what he may expect, or what he was paid. */
 import { sum, toNumber } from '#model/amount.ts'
 import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
@@ -24,7 +24,8 @@ const DAYS = ['bubbDays', 'goodDays']
 
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {
   const month = monthOf(start)
-  if (start > month.start || end < month.end) return undefined
+  const isWholeMonth = start <= month.start && end >= month.end
+  if (!isWholeMonth) return undefined
   const lines = await payLinesOfMonth(db, gid, start, { productId: staff._id })
   if (!lines.length) return undefined
   const amounts = payRunTable.lineColumns.filter(({ type }) => type === 'number').map(({ id }) => id)
