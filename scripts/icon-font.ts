@@ -1,4 +1,4 @@
-/** Phones load the controls' font at the first start: it keeps only icons whose names stand in quotes in the code. */
+/** A small icon font for the first start: it has only icons whose whole names stand in quotes in the code. */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'
 import type { Plugin } from 'vite'

@@ -19,11 +19,11 @@ const here = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
 
 function libc() {
   if (process.platform !== 'linux') return
-  process.report.excludeNetwork = true
+  process.report.excludeNetwork = true // looking up the names of other machines takes long
   return process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl'
 }
 
-/** Whether packages were installed on a system like this one: the folder may come from another machine. */
+/** Whether packages of a lock file fit this system: the folder may have been copied from another machine. */
 export const fitSystem = (installed, system = here()) =>
   Object.values(installed).every((one) =>
     Object.entries(system).every(([kind, name]) => !name || !one[kind] || isAmong(name, one[kind])),

@@ -29,13 +29,13 @@ async function typeCode({ shown }: Phone, mobile: string, card = shown()) {
   await card.getByPlaceholder('请输入验证码').fill(office.server.code(mobile)!)
 }
 
-async function register(mine: Phone, mobile: string, password: string) {
+async function registerInWeakNetwork(mine: Phone, mobile: string, password: string) {
   const { open, shown, tap } = mine
   await open(`${PAGES}/register/register`)
   await shown().getByPlaceholder('请输入手机号').fill(mobile)
   await shown().getByPlaceholder('请输入6位以上密码').fill(password)
   await typeCode(mine, mobile)
-  await loseAnswer(mine, 'user-center', () => tap('注册'))
+  await loseOneAnswer(mine, 'user-center', () => tap('注册'))
   await mine.says('注册失败，请稍后再试')
   await agree(mine)
   await pauseToRead()
@@ -47,7 +47,7 @@ async function register(mine: Phone, mobile: string, password: string) {
 }
 
 /** The request arrives, but its answer gets lost. */
-async function loseAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
+async function loseOneAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
   const reconnect = await loseAnswers(page, `**/fn/${name}`, words)
   const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/fn/${name}`))
   await ask()
@@ -91,7 +91,7 @@ async function closeAccount(mine: Phone, mobile: string) {
   await at(mine, LOGIN)
 }
 
-async function confirmAccountIsBack(mine: Phone) {
+async function readThatAccountIsBack(mine: Phone) {
   await mine.dialog().getByText('请用新密码登录').waitFor()
   const page = await mine.route()
   await agree(mine)
@@ -140,7 +140,7 @@ test('a user registers, changes his number and his password, and signs in with t
   await typeCode(mine, mobile)
   await shown().getByPlaceholder('请输入6位以上密码').fill(NEW_PASSWORD)
   await shown().getByPlaceholder('请再次输入密码').fill(NEW_PASSWORD)
-  await loseAnswer(mine, 'user-center', () => tap('确定'), /resetPwd/)
+  await loseOneAnswer(mine, 'user-center', () => tap('确定'), /resetPwd/)
   await mine.says('连接失败')
   await tap('确定')
   await mine.says('密码修改成功')
@@ -189,7 +189,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   const { shown, tap, page, dialog } = mine
   const mobile = '13700000002'
   await page.clock.install()
-  await register(mine, mobile, 'my-secret')
+  await registerInWeakNetwork(mine, mobile, 'my-secret')
 
   await shown().getByText('设置').tap()
   await shown().getByText('注销账号').tap()
@@ -211,7 +211,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
 
   // the account is closed, the answer is lost, and the phone learns that its sign-in has ended
   const release = await holdRequests(page, '**/fn/user-center')
-  await loseAnswer(mine, 'ZSGC', () => tap('确定注销'))
+  await loseOneAnswer(mine, 'ZSGC', () => tap('确定注销'))
   // a server in trouble cannot tell the phone either whether the account is closed
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
@@ -279,7 +279,7 @@ test('a user who has closed his account and registers again gets his account and
   await tap('注册')
   await dialog().getByText('有一个已注销的账号').waitFor()
   await answer('找回原账号')
-  await confirmAccountIsBack(mine)
+  await readThatAccountIsBack(mine)
   await signInAgain(mine, mobile, 'new-secret')
   await open(WORKBENCH)
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
@@ -288,7 +288,7 @@ test('a user who has closed his account and registers again gets his account and
 test('a user who sets a new password for his closed account gets the account back with it', async () => {
   const { mine } = office
   const mobile = '13700000007'
-  await register(mine, mobile, 'my-secret')
+  await registerInWeakNetwork(mine, mobile, 'my-secret')
   await closeAccount(mine, mobile)
   await mine.open(`${PAGES}/forget/forget`)
   await mine.shown().getByPlaceholder('请输入您的手机号').fill(mobile)
@@ -297,7 +297,7 @@ test('a user who sets a new password for his closed account gets the account bac
   await mine.shown().getByPlaceholder('请再次输入密码').fill(NEW_PASSWORD)
   await mine.tap('确定')
   await mine.answer('去找回')
-  await confirmAccountIsBack(mine)
+  await readThatAccountIsBack(mine)
   await signInAgain(mine, mobile, NEW_PASSWORD)
 })
 
@@ -309,18 +309,18 @@ async function toTab(mine: Phone, name: string, wanted: string) {
 }
 
 test.each([
-  ['13700000005', 'taps a tile', (mine: Phone) => mine.shown().locator('.tile-grid button').first().tap()],
+  ['13700000005', 'taps a tile there', (mine: Phone) => mine.shown().locator('.tile-grid button').first().tap()],
   [
     '13700000006',
-    'looks elsewhere meanwhile',
+    'comes back to it',
     async (mine: Phone) => {
       await toTab(mine, '我的', PROFILE)
       await toTab(mine, '工作台', WORKBENCH)
     },
   ],
-])('user %s is taken on while he looks at the workbench, %s, and finds his firm there', async (mobile, _, looks) => {
+])('user %s, taken on while he looks at the workbench, finds his firm as soon as he %s', async (mobile, _, looks) => {
   const { mine } = office
-  await register(mine, mobile, 'my-secret')
+  await registerInWeakNetwork(mine, mobile, 'my-secret')
   await toTab(mine, '工作台', WORKBENCH)
   await mine.shown().getByText('您还没有组织').waitFor()
   await takeOn(mobile)
@@ -331,7 +331,7 @@ test.each([
 test('a user who is taken on before he first opens the workbench finds his firm there', async () => {
   const { mine } = office
   const mobile = '13700000008'
-  await register(mine, mobile, 'my-secret')
+  await registerInWeakNetwork(mine, mobile, 'my-secret')
   await mine.shown().getByText('您还没有组织').waitFor()
   await takeOn(mobile)
   await toTab(mine, '工作台', WORKBENCH)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { pullAndRead, tapBehind } from './hands.ts'
+import { pullAndRead, swipeAndTap } from './hands.ts'
 import { gid as trial, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -132,7 +132,7 @@ test('a user may found two companies but no more, only looks at the one he works
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })
-  await tapBehind(page, row, '删除')
+  await swipeAndTap(page, row, '删除')
   await page.getByRole('button', { name: '确定' }).tap()
   await his.says('项删除成功!')
   await tap('主页')

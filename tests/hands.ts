@@ -71,7 +71,7 @@ export const pullAndRead =
   }
 
 /** Swipes a row aside and taps the button behind it, again if the list has reloaded meanwhile and covered it. */
-export async function tapBehind(page: Page, row: Locator, name: string) {
+export async function swipeAndTap(page: Page, row: Locator, name: string) {
   let timeout = 1500
   const isTapped = async () => {
     // a busy phone needs more each time

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
 import { nextFrames } from './browser.ts'
-import { pullAndRead, tapBehind } from './hands.ts'
+import { pullAndRead, swipeAndTap } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -42,7 +42,7 @@ test('a user searches, filters and opens departments, and deletes one by a swipe
   expect(await isFiltered()).toBe(0)
 
   const row = shown().locator('.record-row', { hasText: '财务部' })
-  await tapBehind(page, row, '删除')
+  await swipeAndTap(page, row, '删除')
   await page.getByRole('button', { name: '确定' }).click()
   await expect.poll(titles).toEqual(['董事会', '总经办', '业务部', '人事部'])
   await page.reload()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
-import { tapBehind } from './hands.ts'
+import { swipeAndTap } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -43,7 +43,7 @@ test('a purchase begins with the last price paid for the goods, however they are
   expect(errors).toEqual([])
 })
 
-test('the formula that was typed last sets quantity and price', async () => {
+test('a formula sets quantity and price anew, also if the user confirms before he leaves its field', async () => {
   const { errors, open, tap, card, input, command } = office.mine
   const { store } = office.boss
   await store('T_groupBook', { nickname: '云母纸行', groupCode: 'YMZH0' })
@@ -61,7 +61,6 @@ test('the formula that was typed last sets quantity and price', async () => {
   await input('remark').tap()
   await expect.poll(() => input('quantity').inputValue()).toBe('10000.0000')
   expect(await input('unitPrice').inputValue()).toBe('1.2000')
-  // he confirms before he has left the field
   await input('formula').fill('入库数量*4000')
   await command('确定')
   await card('数量：8000').waitFor()
@@ -93,10 +92,10 @@ test('a user is asked if he enters tons of goods that are counted in sheets, and
 
   await change('T_Product', _id, { existCount: 1 })
   const row = shown().locator('.record-row', { hasText: '远山纸行' })
-  await tapBehind(page, row, '删除')
+  await swipeAndTap(page, row, '删除')
   await answer('确定')
   await says('灰底白板纸由1变为-1。商品在本单之后盘点或改过，请核对')
   expect(await stock()).toBe(-1)
-  // the browser notes both questions of the server as errors
+  // the server asked at each of the two saves, which the browser notes as errors
   expect(errors).toEqual([expect.stringContaining('409'), expect.stringContaining('409')])
 })

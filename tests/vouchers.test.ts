@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
-import { tapBehind } from './hands.ts'
+import { swipeAndTap } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -52,7 +52,7 @@ test.each([
     await page.getByRole('button', { name: '不打印' }).tap()
     await expect.poll(stock).toBe(changed)
 
-    await tapBehind(page, card, '删除')
+    await swipeAndTap(page, card, '删除')
     await page.getByRole('button', { name: '确定' }).tap()
     await says('项删除成功!')
     expect(await stock()).toBe(deleted)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { loseAnswers } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { pauseToRead, tapBehind } from './hands.ts'
+import { pauseToRead, swipeAndTap } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -147,7 +147,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
 
   await clerk.open(`${GROUP}/production/work/List?id=${gid}&back=1`)
   const row = clerk.shown().locator('.record-row', { hasText: '一周计件' })
-  await tapBehind(clerk.page, row, '删除')
+  await swipeAndTap(clerk.page, row, '删除')
   await clerk.answer('确定')
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false

@@ -75,24 +75,24 @@ export function hugeRequests(gid: string): Record<string, Request> {
     ...Object.fromEntries(
       Object.entries(hugeValues).map(([what, value]) => [`an amount: ${what}`, { name: 'ZSGC', body: line(value) }]),
     ),
-    'a correction of 100,000 saves': ask({
+    'a change that corrects 100,000 saves': ask({
       tbname: 'T_Product',
       M_action: 'XiuGai',
       matchObj: goods,
       contentObj: { remark: 'x', form_corrects: keys.slice(0, 100_000) },
     }),
-    'a scheme without 100,000 of its lines': save('T_wage', {
+    'a scheme that loses 100,000 lines': save('T_wage', {
       _id: `${gid} scheme`,
       name: '方案',
       removed_lines: keys.slice(0, 100_000),
     }),
-    'a pay run, agreed with 400,000': save('T_salary', { ...run, structure_fid: 'all' }, { agreed: keys }),
+    'a pay run with 400,000 questions answered': save('T_salary', { ...run, structure_fid: 'all' }, { agreed: keys }),
     'a delivery of 5,000 goods': save('T_outProduct', {
       supplier_fid: 'one',
       detail: many(MANY, (at) => delivered(at)),
     }),
     'a delivery of one article 5,000 times': ofOneArticle('个'),
-    'the same in another unit, agreed with 400,000': ofOneArticle('只', { agreed: keys }),
+    'the same, with 400,000 questions answered': ofOneArticle('只', { agreed: keys }),
     'a link to 400,000 sums': add('T_share', { ...link, rows: keys }),
     'a link to 100,000 records': add('T_share', { ...link, dataIds: keys.slice(0, 100_000) }),
     'a position with 4,000 shifts': add('T_position', { gid, attendance_fids: keys.slice(0, 4000) }),
@@ -118,6 +118,9 @@ export function hugeRequests(gid: string): Record<string, Request> {
       M_action: 'ChaXun',
       matchObj: { gid, supplier: { $in: keys.slice(0, 20_000) } },
     }),
-    'what uses 5,000 goods': { name: 'getUses', body: JSON.stringify({ tbname: 'T_Product', matchObj: { gid } }) },
+    'the records that use 5,000 goods': {
+      name: 'getUses',
+      body: JSON.stringify({ tbname: 'T_Product', matchObj: { gid } }),
+    },
   }
 }

@@ -44,6 +44,7 @@ const team: Person[] = [
 ]
 
 const LEFT = '3'
+const DAYS_WITH_THE_APP = 90
 
 /** The first two people have the administrator's account and the trial account. */
 const staffOf = (accounts: Row[]): Row[] =>
@@ -60,7 +61,7 @@ const staffOf = (accounts: Row[]): Row[] =>
     residence,
     images: jobNum,
     ...(name === '白霜降' && { state: LEFT }),
-    register_date: ago(Math.min(since, 90)),
+    register_date: ago(Math.min(since, DAYS_WITH_THE_APP)),
     up_time: ago(since),
   }))
 
