@@ -7,7 +7,7 @@ import { ms, timeOf } from '../bench-shared/times.ts'
 const GROUP = '/pages/tabbar/tabbar-5/group'
 const ROWS = 50_000
 const ADDED = 2000
-const HOLDERS = 200
+const SHAREHOLDERS = 200
 const NETWORK_DELAY = 100
 
 const fill = async (db: Database) => {
@@ -15,7 +15,7 @@ const fill = async (db: Database) => {
   await db.query(sql`
     insert into "T_groupBook" (doc)
     select jsonb_build_object('_id', 'holder' || n, 'gid', ${gid}::text, 'nickname', '股东' || n, 'register_date', n)
-    from generate_series(1, ${HOLDERS}::int) as n`)
+    from generate_series(1, ${SHAREHOLDERS}::int) as n`)
 }
 
 await onSlowPhone(fill, async (phone) => {
@@ -32,27 +32,37 @@ await onSlowPhone(fill, async (phone) => {
     await shown()
       .getByRole('searchbox')
       .fill(`${ROWS - 7}*220`)
-    await cell(phone, 50, 2)
-      .or(shown().locator('[data-x="2"]', { hasText: `${ROWS - 7}*220` }))
-      .first()
+    await shown()
+      .locator('[data-x="2"]', { hasText: `${ROWS - 7}*220` })
       .waitFor()
   })
   await shown().getByRole('searchbox').fill('')
-  await measure('the file has them all', async () => {
+  await measure('all of them are exported to Excel', async () => {
     await Promise.all([page.waitForEvent('download', { timeout: 300_000 }), phone.command('导出Excel')])
   })
-
   await page.getByRole('button', { name: '确定', exact: true }).click()
 
   await page.route('**/fn/**', async (route) => {
     await page.waitForTimeout(NETWORK_DELAY)
     await route.continue()
   })
-  await paste(phone, 'address', `/pages/tabbar/tabbar-5/address/Table?id=own`, ADDED, (n) => `收件人${n}\t1300000${n}`)
+  await paste(
+    phone,
+    'addresses',
+    `/pages/tabbar/tabbar-5/address/Table?id=own`,
+    ADDED,
+    (n) => `收件人${n}\t1300000${n}`,
+  )
   await save(phone, ADDED)
-  await paste(phone, 'holdings', `${GROUP}/stock/Table?id=${gid}&back=1`, HOLDERS, (n) => `股东${n + 1}\t\t\t\t\t${n}`)
+  await paste(
+    phone,
+    'holdings',
+    `${GROUP}/stock/Table?id=${gid}&back=1`,
+    SHAREHOLDERS,
+    (n) => `股东${n + 1}\t\t\t\t\t${n}`,
+  )
   // the server gives each of these rows a number
-  await save(phone, HOLDERS)
+  await save(phone, SHAREHOLDERS)
 })
 
 function cell({ shown }: Phone, row: number, field: number) {
