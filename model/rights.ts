@@ -34,8 +34,8 @@ export function rightsOf(
     : { ...(closedToStaff ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
-/** Whether the position allows anything in the table. Only then are fields shown that are closed to colleagues. */
-export function positionNames(member: Member, tbname: string): boolean {
+/** Whether the member's position allows him anything in the table: only then he sees its closed fields. */
+export function positionOpens(member: Member, tbname: string): boolean {
   const rights = rightsOf(member, tbname, { closedToStaff: true })
   return RIGHTS.some((right) => rights[right])
 }
@@ -43,7 +43,7 @@ export function positionNames(member: Member, tbname: string): boolean {
 export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainID'>): Deciders =>
   rights ?? (mainID === 'uid' ? 'owner' : 'position')
 
-/** The list on which a boss ticks rights also has the menus, whose rights open their tiles, but not the workbench. */
+/** Whether a boss can tick rights for the table. He also can for menus, which have neither `tbname` nor columns. */
 export const isInMatrix = (data: TableData) =>
   decidersOf(data) === 'position' && Boolean(data.tb_options && (data.tbname || !data.tb_options.columns.length))
 

@@ -1,4 +1,4 @@
-/** Fetches the files of a page before `import()`: a browser never asks twice for a script that it could not load. */
+/** A browser never asks again for a script that `import()` could not load: so the app fetches it before. */
 import { fetchWhole } from './fetch-whole.ts'
 
 const RETRY_AFTER = [300, 2000]
@@ -7,8 +7,8 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const fetched = new Map<string, Promise<unknown>>()
 
-/** The page itself names some files: the browser has loaded them with it. */
-const isInPage = (address: string) =>
+/** The browser has already loaded the files that `index.html` names. */
+const isInDocument = (address: string) =>
   [...document.querySelectorAll<HTMLLinkElement | HTMLScriptElement>('link[href], script[src]')].some(
     (one) => ('src' in one ? one.src : one.href) === address,
   )
@@ -23,7 +23,7 @@ export async function loadFiles<Module>(runImport: () => Promise<Module>, names:
 function fetchOnce(address: string): Promise<unknown> {
   const known = fetched.get(address)
   if (known) return known
-  const file = isInPage(address) ? Promise.resolve() : fetchFile(address)
+  const file = isInDocument(address) ? Promise.resolve() : fetchFile(address)
   fetched.set(address, file)
   file.catch(() => fetched.delete(address))
   return file

@@ -90,7 +90,8 @@ export const navigateBack = (count = 1) =>
 
 /** For steps that the app takes by itself, such as leaving a saved form: pages that the user asked for come first. */
 export async function whenNothingLoads(work: () => unknown) {
-  for (let last; last !== queue;) await (last = queue)
+  let last
+  while (last !== queue) await (last = queue)
   await work()
 }
 
@@ -150,12 +151,12 @@ function pushPage(page: Page) {
 
 const hide = (page?: Page) => page?.run?.('onHide')
 
-/** All tab pages share the history's first entry. `above` is the number of entries over it, which the app goes back. */
-async function showTab(address: Address, above = depth()) {
+/** All tab pages share the history's first entry, to which the app first goes back. */
+async function showTab(address: Address, entriesToGoBack = depth()) {
   if (!isTab(address.route)) return false
   const page = tabPages.get(address.route) ?? (await makePage(address))
   if (!page || !(await mayClose(-1)) || isOvertaken()) return false
-  if (above > 0) await moveHistory(-above)
+  if (entriesToGoBack > 0) await moveHistory(-entriesToGoBack)
   if (shown.tab === address.route && !over.length) return true
   if (!over.length) hide(topPage())
   beginStack(page, 0)
@@ -203,21 +204,21 @@ function onUserMove({ state }: PopStateEvent) {
     userMoves++
     cancelOpening()
   }
-  const covered = hasPopup()
+  const closesPopup = hasPopup()
   // read at once, since a navigation that is still running may change the address
   const address = parseAddress(location.hash)
   void inTurn(async () => {
     const here = depth()
     if (to === here) return
-    if (to === here - 1 && (covered || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
+    if (to === here - 1 && (closesPopup || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
     const there = to ?? here + 1
     const leadsToTab = to === undefined && isTab(address.route)
     // the user has jumped forward over pages that are not open: then all open ones close
-    const stays = leadsToTab || there > here + 1 ? -1 : there
-    if (hasUnsavedAbove(stays)) {
+    const keptDepth = leadsToTab || there > here + 1 ? -1 : there
+    if (hasUnsavedAbove(keptDepth)) {
       // the browser already shows the new address: it goes back while the user is asked
       await moveHistory(here - there)
-      if (!(await mayClose(stays)) || isOvertaken()) return
+      if (!(await mayClose(keptDepth)) || isOvertaken()) return
       await moveHistory(there - here)
     }
     if (!leadsToTab) await showDepth(there, address)

@@ -13,9 +13,9 @@ const reasons: Record<string, string> = { FOREIGN: '安装包不是本应用的�
 
 export function installPackage(address: string, progress: (percent: number) => void): Installation {
   const stopHearing = onPhone('Update', 'progress', ({ percent }) => progress(percent))
-  let stop = () => {}
+  let endWaiting = () => {}
   // without a network the phone reports the end only after a long time
-  const stopped = new Promise<void>((resolve) => (stop = resolve))
+  const stopped = new Promise<void>((resolve) => (endWaiting = resolve))
   const failed = ({ code }: { code: string }) => {
     if (code !== STOPPED) throw new Error(reasons[code] ?? '下载失败，请检查网络！')
   }
@@ -24,7 +24,7 @@ export function installPackage(address: string, progress: (percent: number) => v
     done: Promise.race([installed, stopped]).finally(stopHearing),
     stop() {
       void askPhone('Update', 'stop')
-      stop()
+      endWaiting()
     },
   }
 }

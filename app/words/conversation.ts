@@ -2,7 +2,7 @@
 import type { Own } from '#model/page.ts'
 import type { Doc } from '#model/request.ts'
 
-export interface Conversation extends Typing, Speaking, Unread {
+export interface Conversation extends Typing, Speaking, OtherFields {
   /** The friend with whom the user talks. */
   receipt: Doc
   /** The menu of a message, which opens by a long press. */
@@ -12,7 +12,7 @@ export interface Conversation extends Typing, Speaking, Unread {
 
 export interface MessageChoice {
   name: string
-  /** "-1" for a command that does nothing. */
+  /** "-1" for a command that is not there yet. */
   _id: string | number
   /** What the user is told after the command. */
   content: string
@@ -38,7 +38,7 @@ interface Speaking {
 }
 
 /** Of these fields the page reads only `isLoad`, `limit` and `show`. */
-type Unread = Own<
+type OtherFields = Own<
   | 'userInfo'
   | 'types'
   | 'isLoad'

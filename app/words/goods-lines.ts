@@ -2,7 +2,7 @@
 import { col, hidden, labelledSlot, noPrint, slot, withoutDefaults } from './columns.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 
-/** Goods may be counted in one unit, and paid in another one. */
+/** Steel may be counted in sheets and paid by the ton: once the user enters 吨 as the unit, he sees the other columns. */
 export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>
   withoutDefaults([
     col('formula', '公式', 'textarea', {

@@ -13,7 +13,7 @@ export default async function sendChat(call: Call): Promise<Sent> {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const message = checkedMessage(me.uid, body)
   const sent = await limitedWrite(call, 'add', (tx) => send(tx, me.uid, message))
-  // A connected device looks only after a notice: without one the call fails, and the app sends the message again.
+  // Devices look for messages only after a notice. If that can't be sent, the call fails, and the app tries again.
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
   await sendNotices(db, notice, noticeOfChange(me.uid, sent.at))
   return sent

@@ -30,7 +30,7 @@ test('a long request that never ends takes memory only for the bytes that have a
   }
   const long = 'x'.repeat(100_000)
   const silent = Array.from({ length: 80 }, () => unfinished(1))
-  // the server has read the whole request, and refuses it only as too long for a query
+  // 413: the request has come in whole, but it is too long for a query
   expect(await ask(long)).toBe(413)
   const full = Array.from({ length: 5 }, () => unfinished(7 * MB))
   const isHeldUp = () =>
@@ -55,10 +55,10 @@ function door(concurrency = 1) {
 const never = () => new Promise(() => {})
 const soon = async () => 'in'
 
-test('users sign in while strangers ask for much and codes are being sent', async () => {
+test('users sign in and work while trial visitors keep the server busy, and codes are being sent', async () => {
   const come = door()
   // the user signs in from the same network as the first of these strangers
-  for (let home = 1; home <= 20; home++) void come(trial, 'ZSGC', never, `10.0.0.${home}`)
+  for (let network = 1; network <= 20; network++) void come(trial, 'ZSGC', never, `10.0.0.${network}`)
   for (let codes = 0; codes < 6; codes++)
     void come(VISITOR, 'post_duanxin', (endTurn) => {
       endTurn()
@@ -68,7 +68,7 @@ test('users sign in while strangers ask for much and codes are being sent', asyn
   expect(await come(worker, 'ZSGC', soon)).toBe('"in"')
 })
 
-test.each<[string, { took: number; concurrency?: number; others?: number; until?: number }, number]>([
+test.each<[string, { took: number; concurrency?: number; workerTook?: number; until?: number }, number]>([
   ['leave most of the time to people at work', { took: 500 }, 5],
   ['leave most of the time to people at work also on a PostgreSQL server', { concurrency: 20, took: 2000 }, 10],
   [
@@ -77,15 +77,15 @@ test.each<[string, { took: number; concurrency?: number; others?: number; until?
     10,
   ],
   ['follow each other at once when their requests are short', { took: 50 }, 20],
-  ['follow each other at once also when the work of a user has held them up', { took: 50, others: 950 }, 20],
-])('strangers with many addresses %s', async (_, { concurrency = 1, took, others = 0, until = 9000 }, expected) => {
+  ['follow each other at once also when the work of a user has held them up', { took: 50, workerTook: 950 }, 20],
+])('strangers with many addresses %s', async (_, { concurrency = 1, took, workerTook = 0, until = 9000 }, expected) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const [come, inQueue] = [door(concurrency), concurrency > 1 ? <T>(work: () => T) => work() : queue()]
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
   let begun = 0
-  void come(worker, 'ZSGC', () => inQueue(() => pause(others)))
-  for (let home = 1; home <= 20; home++)
-    void come(trial, 'ZSGC', () => (begun++, inQueue(() => pause(took))), `10.0.0.${home}`)
+  void come(worker, 'ZSGC', () => inQueue(() => pause(workerTook)))
+  for (let network = 1; network <= 20; network++)
+    void come(trial, 'ZSGC', () => (begun++, inQueue(() => pause(took))), `10.0.0.${network}`)
   await vi.advanceTimersByTimeAsync(until)
   expect(begun).toBe(expected)
 })

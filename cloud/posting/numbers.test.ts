@@ -18,7 +18,7 @@ beforeAll(async () => {
 const next = async (tbname: string, field: string, record: Doc = {}, { by = boss, ...more }: Doc = {}) =>
   (await world.post('nextNumber', { tbname, gid, field, record, ...more }, by.token)).body
 
-test('a new form gets the next number of its table, its partner or its staff', async () => {
+test('a new form fills in the next number of a delivery, of an order by this customer, or of a worker', async () => {
   const partner = { _id: 'paper', gid, groupCode: 'ABC01' }
   await insert(world.db, 'T_groupBook', [partner])
   expect(await next('T_outProduct', 'outNumber')).toEqual({ number: 'SPCK25061001', isMade: true })
@@ -49,9 +49,9 @@ test.each([
 
 test.each([
   ['a condition in place of a customer', 'orderNums', { supplier_fid: { $ne: '' } }, {}, { isMade: false }],
-  ['what is no text', 'remark', { supplier: { word: 1 } }, { taken: [{ word: 1 }] }, { isMade: false }],
+  ['records in place of names', 'remark', { supplier: { word: 1 } }, { taken: [{ word: 1 }] }, { isMade: false }],
   [
-    'a code that nobody can read',
+    'a code of a thousand million letters',
     'remark',
     { supplier: '松' },
     { param: { len: 1e9 } },
@@ -66,7 +66,7 @@ test.each([
   },
 )
 
-test('only users who may write such records are told their next number, and nothing of other columns', async () => {
+test('only users who may write such records get a number, and none tells of records that they may not see', async () => {
   const [clerk, stranger] = [await world.person('clerk'), await world.person('stranger')]
   await world.employ(boss, gid, clerk, { T_outProduct: { look: false, add: true }, T_staff: {} })
   expect(await next('T_outProduct', 'outNumber', {}, { by: clerk })).toHaveProperty('number')

@@ -1,4 +1,4 @@
-/** Documents in PostgreSQL, asked for in the language of the app's requests. */
+/** Records as documents in PostgreSQL. They are found by the same filters that the app's requests have. */
 export { transactionWithRetry } from './retry.ts'
 export { refuseHuge } from './bounds.ts'
 export { openDatabase } from './database.ts'

@@ -17,7 +17,7 @@ interface Projector {
   copies?: number
 }
 
-/** A projection that keeps or computes a field leaves out all fields that it doesn't name, except for `_id`. */
+/** With `{ name: 1, total: '$amount' }` only these two and `_id` are left, with `{ log: 0 }` all but the log. */
 export function projector(projection: Projection | undefined): Projector {
   const choices = choicesIn(projection ?? {})
   const keepsId = choices.get('_id') !== 0
@@ -34,7 +34,7 @@ export function projector(projection: Projection | undefined): Projector {
   return project
 }
 
-/** Most requests want whole records, or all but a field that few records have: whole ones are not copied. */
+/** Most requests want whole records, or all but a field that few records have: a record that stays whole is not copied. */
 function droppedOnly(choices: Choices): Projector | undefined {
   if ([...choices.values()].some((choice) => choice !== 0)) return
   const dropped = [...choices.keys()]

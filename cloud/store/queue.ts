@@ -23,34 +23,34 @@ export function queue() {
   let end: Promise<unknown> = Promise.resolve()
   let inside = 0
   /** The users who let others go first, and until when. */
-  const polite = new Map<string, number>()
+  const givingWay = new Map<string, number>()
 
   async function letOthersPass(who: string) {
-    for (let quiet = 0; quiet < QUIET && performance.now() < polite.get(who)!; quiet = inside ? 0 : quiet + 1)
+    for (let quiet = 0; quiet < QUIET && performance.now() < givingWay.get(who)!; quiet = inside ? 0 : quiet + 1)
       await new Promise((resolve) => setTimeout(resolve, 1))
-    polite.delete(who)
+    givingWay.delete(who)
   }
 
-  function leave(one: Requester | undefined, came: number) {
+  function leave(one: Requester | undefined, began: number) {
     inside--
     const now = performance.now()
-    for (const [who, until] of polite) if (until < now) polite.delete(who)
+    for (const [who, until] of givingWay) if (until < now) givingWay.delete(who)
     if (!one) return
-    one.longestQuery = Math.max(one.longestQuery, now - came)
-    if (now - came > NOTICEABLE_WAIT) polite.set(one.who, now + 10 * (now - came))
+    one.longestQuery = Math.max(one.longestQuery, now - began)
+    if (now - began > NOTICEABLE_WAIT) givingWay.set(one.who, now + 10 * (now - began))
   }
 
   return async <T>(work: () => Promise<T>): Promise<T> => {
     const one = requester.getStore()
-    if (one && polite.has(one.who)) await letOthersPass(one.who)
+    if (one && givingWay.has(one.who)) await letOthersPass(one.who)
     inside++
     // after a long query the server first receives other requests
-    const begun = end.then(pauses)
-    const done = begun.then(() => {
-      const came = performance.now()
-      return work().finally(() => leave(one, came))
+    const pauseIfLong = end.then(pauses)
+    const done = pauseIfLong.then(() => {
+      const began = performance.now()
+      return work().finally(() => leave(one, began))
     })
-    end = done.catch(() => {}).then(async () => (await begun)())
+    end = done.catch(() => {}).then(async () => (await pauseIfLong)())
     return done
   }
 }

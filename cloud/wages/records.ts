@@ -7,7 +7,7 @@ import type { Datar, Doc, Filter } from '#model/request.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { read, Refusal, sql, timeIn, type Database } from '#cloud/store/index.ts'
 
-/** Only records of this company, also those that are joined to others. */
+/** Records of this company, joined with others of the same company. */
 async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Datar = { M_action: 'ChaXunSum', ...datar, matchObj: { ...datar.matchObj, gid } }
   return (await read(db, all, async () => ({ rows: { gid } }))).data ?? []
@@ -30,7 +30,7 @@ const MOST_PUNCHES = 1_000_000
 /** Punches of one person: more are a mistake of the machine or of an import. */
 const MOST_OF_ONE = 10_000
 
-/** The week before is read, too: its punches tell to which shift the first ones of the period belong. */
+/** The punches of the week before tell to which shift the first ones of the period belong. */
 const BEFORE = 7 * DAY
 
 /** The time in which punches may belong to a period. Its last night shift ends after it. */

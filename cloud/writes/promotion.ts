@@ -1,7 +1,7 @@
 /** A user who enters staff or keeps positions decides on the rights of others. His own are up to the founder. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
-import { positionNames, RIGHTS, rightsOf } from '#model/rights.ts'
+import { positionOpens, RIGHTS, rightsOf } from '#model/rights.ts'
 import { opensClosedFields } from '#cloud/access/rules/closed.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import { decidingFirst, type Caller } from '#cloud/caller/caller.ts'
@@ -64,7 +64,7 @@ const givesMore = (after: Doc, before: Doc) =>
     const [is, was] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
       // all users may look at the staff, but see its papers only if their position names the table
-      const seesAll = opensClosedFields(data.tbname) && positionNames(holder, data.tbname)
+      const seesAll = opensClosedFields(data.tbname) && positionOpens(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })
     return ([...RIGHTS, 'seesAll'] as const).some((right) => is![right] && !was![right])

@@ -1,6 +1,6 @@
 /** What the user may do on a page, and which tools its bar offers. */
 import { ownerOf } from '../data/owner.ts'
-import { ALL_RIGHTS, decidersOf, LOOK_ONLY, positionNames, rightsOf } from '#model/rights.ts'
+import { ALL_RIGHTS, decidersOf, LOOK_ONLY, positionOpens, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column, Rights } from '#model/table.ts'
@@ -50,7 +50,7 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   const place = placeOf(tbname)
   const decides = (place && ownerOfLines(place)?.data.tbname) ?? tbname
   const own = { isCreator: isCreator(), matrix: ownMatrix() }
-  if ([decides, ...closed.others].some((one) => positionNames(own, one))) return false
+  if ([decides, ...closed.others].some((one) => positionOpens(own, one))) return false
   // of his own record the server tells him everything
   return [record[id]].flat().every((value) => !value)
 }

@@ -1,4 +1,4 @@
-/** A card of the colour chart, in the form of the records of the colour table. */
+/** A colour of the chart in the picker. Records store only its `colorCode`. */
 export interface ColorCard {
   colorCode: string
   pantoneC: string
@@ -12,8 +12,8 @@ export interface ColorCard {
   gid: string
 }
 
-// Our own chart, shown in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in
-// percent, and name. After the first card the numbers have six digits, so that no user takes them for an ink maker's.
+// Our own chart, in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in percent
+// and name. Only the first number is an ink maker's. The others have six digits, so that no user mistakes them for one.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色
@@ -515,6 +515,6 @@ export const colors: ColorCard[] = chart
   .map((line) => {
     const [pantoneC = '', colorCode = '', labValue = '', cmykValue = '', cnName = ''] = line.split(' ')
     const rgbValue = [1, 3, 5].map((start) => parseInt(colorCode.slice(start, start + 2), 16)).join()
-    const bookkeeping = { register_date: made, up_time: made, uid: 'system', gid: 'system' }
-    return { colorCode, pantoneC, labValue, rgbValue, cmykValue, cnName, ...bookkeeping }
+    const owner = { register_date: made, up_time: made, uid: 'system', gid: 'system' }
+    return { colorCode, pantoneC, labValue, rgbValue, cmykValue, cnName, ...owner }
   })

@@ -11,17 +11,22 @@ const sexes = {
 }
 
 test.each([
-  ['sizes', column('number'), ['2.5', 2.25, '-5', 2.6, -10], [-10, '-5', 2.25, '2.5', 2.6]],
-  ['sizes that stand in a text', column('text'), ['10', '9', '2.5', '2.25', '一'], ['2.25', '2.5', '9', '10', '一']],
+  ['numbers', column('number'), ['2.5', 2.25, '-5', 2.6, -10], [-10, '-5', 2.25, '2.5', 2.6]],
+  [
+    'numbers that are stored as texts',
+    column('text'),
+    ['10', '9', '2.5', '2.25', '一'],
+    ['2.25', '2.5', '9', '10', '一'],
+  ],
   ['numbers within names', column('text'), ['客户10', '客户9', '阿云'], ['阿云', '客户9', '客户10']],
   [
-    'times of one day',
+    'times, also one that is stored as a text',
     column('calendar'),
     [1700000300000, '2023-11-16', 1700000200000],
     [1700000200000, 1700000300000, '2023-11-16'],
   ],
   ['choices by their names', column('radioGroup', sexes), [0, '1'], ['1', 0]],
-])('the order of %s', (_name, one, given, wanted) => {
+])('the menu of a column sorts %s', (_name, one, given, wanted) => {
   const values = [...given, '', undefined]
   const order = (descending: boolean) => inOrder(values, one, (value) => value, descending)
   expect(order(false)).toEqual([...wanted, '', undefined])

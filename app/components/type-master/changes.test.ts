@@ -8,7 +8,7 @@ import TypeMaster from './type-master.vue'
 let told: unknown[] = []
 
 /** A field of a form, and what the user does there. */
-function fieldIn(type: string, held: unknown) {
+function formField(type: string, held: unknown) {
   const column = col('field', '数量', type)
   const row = { ind: 0, column, type: fieldOf(type), locked: false, required: false }
   const form: any = {
@@ -29,8 +29,8 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('each digit that the user types is reported half a second later, and once that he has left the field', () => {
-  const { type, leave } = fieldIn('number', '')
+test('the form gets the number half a second after each digit, and hears when the user leaves the field', () => {
+  const { type, leave } = formField('number', '')
   type('1')
   vi.advanceTimersByTime(300)
   type('12')
@@ -47,10 +47,10 @@ test('each digit that the user types is reported half a second later, and once t
 })
 
 test.each([
-  ['a long text is reported when the user leaves it', 'textarea', '2*3', ['calculate', 'valueCheck']],
+  ['a long text is reported when the user leaves it', 'textarea', '易碎', ['calculate', 'valueCheck']],
   ['a user who types the old value again has changed nothing', 'number', '5', ['valueCheck']],
 ])('%s', (_, kind, text, kinds) => {
-  const { type, leave } = fieldIn(kind, '5')
+  const { type, leave } = formField(kind, '5')
   type('')
   type(text)
   leave()

@@ -2,9 +2,9 @@ import type { Column, ColumnItem } from '#model/table.ts'
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 
-export function partsOf(element: any, { items = [] }: Pick<Column, 'items'>): string[] {
-  if (!element || typeof element !== 'object') return [words(element)]
-  return items.length ? items.map((item) => words(nameOf(element[item.name], item))) : Object.values(element).map(words)
+export function partsOf(row: any, { items = [] }: Pick<Column, 'items'>): string[] {
+  if (!row || typeof row !== 'object') return [words(row)]
+  return items.length ? items.map((item) => words(nameOf(row[item.name], item))) : Object.values(row).map(words)
 }
 
 const nameOf = (value: unknown, { source }: ColumnItem) =>
@@ -13,7 +13,7 @@ const nameOf = (value: unknown, { source }: ColumnItem) =>
 /** A name alone. If numbers or other words stand beside it, the app cannot tell which fields they belong to. */
 const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
 
-/** For pasted texts: of people, papers or skills other programs often export only the names. */
+/** The user pastes a list from another program, which often has only the names of people, papers or skills. */
 function elementNamed(text: string, { items = [] }: Column) {
   if (items[0]?.name !== 'name' || !NAME.test(text)) return undefined
   return [Object.fromEntries(items.map(({ name }, at) => [name, at ? '' : text]))]

@@ -1,6 +1,6 @@
 /** Fields of a table that a caller doesn't see although he may look at its records, such as a colleague's pay. */
 import { closedFields, describedFields, placeOf, places } from '#app/tables.ts'
-import { decidersOf, positionNames } from '#model/rights.ts'
+import { decidersOf, positionOpens } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import type { Veil, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
@@ -18,8 +18,8 @@ export async function hiddenFieldsFor(
   const veils: Veil[] = []
   for (const { others, ...hidden } of place && decidersOf(place.data) === 'position' ? hiddenIn(place.data) : []) {
     const knows = (one: Membership) =>
-      decidingTables(tbname).every((table) => positionNames(one, table)) ||
-      others.some((table) => positionNames(one, table))
+      decidingTables(tbname).every((table) => positionOpens(one, table)) ||
+      others.some((table) => positionOpens(one, table))
     if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
     veils.push({ ...hidden, clear: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
   }

@@ -26,9 +26,14 @@ test('a table that the user may not see has no tile and no chart', () => {
 })
 
 test('a company without records has empty charts', () => {
-  const [trend, , pie, ring] = chartsOf(data.mainData, figures(nothing, { output: [], customers: [] }), '青木')
+  const [trend, output, pie, progress] = chartsOf(
+    data.mainData,
+    figures(nothing, { output: [], customers: [] }),
+    '青木',
+  )
   expect(trend).toMatchObject({ group: '青木 演示数据', opts: { series: [], unit: '元', categories: months } })
-  expect([pie!.group, pie!.opts.series, ring!.opts.series]).toEqual(['绩优客户(元)', [], []])
+  expect(pie!.group).toBe('绩优客户(元)')
+  for (const chart of [output, pie, progress]) expect(chart!.opts.series).toEqual([])
 })
 
 test('the chart shows the five best customers, and the sales of all others as one', () => {
