@@ -143,6 +143,7 @@ test('a user who leaves a form during an upload is asked first, and gets no mess
   const arrived = page.waitForResponse(/files/)
   release()
   await (await arrived).finished()
+  await expect.poll(() => page.getByText('上传中').filter({ visible: true }).count()).toBe(0)
   await nextFrames(page)
   expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
 })
