@@ -1,4 +1,4 @@
-/** Phones that opened the app before an update, or from another server during it, need the files of other builds. */
+/** A phone that opened the app before an update still asks for its old files, and any of several servers may answer. */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
@@ -11,14 +11,14 @@ const MONTH = 30 * DAY
 export function keepVersions(built: string, dataDir: string): string {
   const kept = join(dataDir, 'app')
   mkdirSync(kept, { recursive: true })
-  const own = readdirSync(built)
+  const names = readdirSync(built)
   // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
-  for (const name of own) if (size(kept, name) !== size(built, name)) copyWhole(join(built, name), join(kept, name))
+  for (const name of names) if (size(kept, name) !== size(built, name)) copyWhole(join(built, name), join(kept, name))
   // marks the files of this build as still in use, and deletes files that no server has marked for a month
   const tidy = () => {
     const now = Date.now()
-    for (const name of own) utimesSync(join(kept, name), now / 1000, now / 1000)
+    for (const name of names) utimesSync(join(kept, name), now / 1000, now / 1000)
     deleteUnused(kept, now - MONTH)
   }
   tidy()

@@ -4,11 +4,11 @@ import { connect, type AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import fastify from 'fastify'
 import { expect, test } from 'vitest'
-import { finishOpenAnswers } from './open-answers.ts'
+import { limitAndFinishAnswers } from './open-answers.ts'
 
 test('an answer that is on its way when the server is shut down arrives whole, and new connections are refused', async () => {
   const server = fastify({ forceCloseConnections: true, return503OnClosing: false })
-  finishOpenAnswers(server)
+  limitAndFinishAnswers(server)
   server.get('/', () => Buffer.alloc(20_000_000))
   const address = await server.listen({ port: 0 })
   const [reply] = (await once(get(address), 'response')) as [IncomingMessage]
@@ -20,7 +20,7 @@ test('an answer that is on its way when the server is shut down arrives whole, a
 
 test('a client that reads gets all its answers; one that only sends requests is closed, and one answer is made for it', async () => {
   const server = fastify()
-  finishOpenAnswers(server)
+  limitAndFinishAnswers(server)
   let worked = 0
   server.get('/', () => (worked++, Buffer.alloc(9_000_000)))
   await server.listen({ port: 0, host: '127.0.0.1' })

@@ -8,7 +8,7 @@ const PATIENCE = 10_000
 const MOST_REQUESTS = 10
 
 /** A server that is shut down first sends the answers that it has begun: with half a script a phone stays white. */
-export function finishOpenAnswers(server: FastifyInstance) {
+export function limitAndFinishAnswers(server: FastifyInstance) {
   const connections = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {
     const open = connections.get(socket) ?? addConnection(socket)
@@ -20,7 +20,7 @@ export function finishOpenAnswers(server: FastifyInstance) {
       // a connection gets its answers in turn: an answer that is made too early would only take memory
       if (before) await new Promise((resolve) => finished(before, resolve))
     }
-    if (socket.destroyed) return reply.hijack()
+    if (socket.destroyed) return reply.hijack() // the web server must not answer here
   })
 
   function addConnection(socket: Socket) {

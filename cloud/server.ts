@@ -4,7 +4,7 @@ import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { FILES } from '#model/files.ts'
 import { Callers } from '#cloud/account/callers.ts'
 import { tokenOf, type CloudFunction, type Room } from './call.ts'
-import { finishOpenAnswers } from './open-answers.ts'
+import { limitAndFinishAnswers } from './open-answers.ts'
 import { serveHealth } from './health.ts'
 import { RequestLimits, LONGEST, LONGEST_REQUEST } from './limits/requests.ts'
 import { clientOf, networkOf } from './limits/client.ts'
@@ -34,7 +34,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     forceCloseConnections: true,
     return503OnClosing: false,
   })
-  finishOpenAnswers(server)
+  limitAndFinishAnswers(server)
   letAppsIn(server, settings)
   // uploads are written to the disk as they arrive, and have limits of their own
   server.addHook('preParsing', async (request, reply, body) =>

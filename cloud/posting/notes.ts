@@ -34,7 +34,7 @@ export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
 /** A user who enters a part of a debt, or of a line's pieces, reads how much of it stays open. */
-export function noteRests(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
+export function noteWhatStaysOpen(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
   if (!voucher.due) return []
   const isNew = ({ sent, stored }: Line) =>
     ['amount', 'quantity'].some((field) => toNumber(stored?.[field]) !== toNumber(sent[field]))

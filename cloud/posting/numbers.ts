@@ -42,9 +42,9 @@ interface Place {
 const everything: ViewOf = async () => ({ rows: {} })
 
 /** Resolves possible numbers, the best first; none where the record lacks the name of which they are made. */
-type Numbers = (place: Place) => Promise<Iterable<string>>
+type Generate = (place: Place) => Promise<Iterable<string>>
 
-const generators: Record<NumberGenerator, Numbers> = {
+const generators: Record<NumberGenerator, Generate> = {
   async formCodeNumber({ tx, table: { tbname, title }, gid, field }) {
     const initials = initialsOf(title)
     return initials ? documentNumbers(initials, await greatestNumber(tx, tbname, field, { gid }), now()) : []
@@ -65,7 +65,7 @@ const generators: Record<NumberGenerator, Numbers> = {
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } }
     const { data = [] } = await read(tx, datar, everything)
     const taken = new Set(data.map((record) => jobNumberOf({ jobNum: record[field] })))
-    return free(staffNumbers(len), taken)
+    return without(taken, staffNumbers(len))
   },
 }
 
@@ -76,11 +76,11 @@ function* singly(lists: Iterable<string[]>) {
   for (const codes of lists) yield* codes
 }
 
-function* free(numbers: Iterable<string>, taken: Set<unknown>) {
+function* without(taken: Set<unknown>, numbers: Iterable<string>) {
   for (const number of numbers) if (!taken.has(number)) yield number
 }
 
-function freeNumbersFor({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
+function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
   const column = columns.find(({ id }) => id === field)!
   const keyOf = (number: unknown) => valueToFind(column, number)
   return async (some: string[]) => {
@@ -98,7 +98,7 @@ export async function nextNumber(place: Place, name: NumberGenerator, taken: unk
   const numbers = await generators[name](place)
   const others = new Set([taken].flat().map(textOf))
   return {
-    number: await new FreeNumbers(numbers, freeNumbersFor(place)).next(others),
+    number: await new FreeNumbers(numbers, searchForFree(place)).next(others),
     isMade: !(Array.isArray(numbers) && !numbers.length),
   }
 }
@@ -120,21 +120,18 @@ export async function numbersFor(
   return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { batch })
 }
 
-/**
- * Resolves new numbers for those that the form has shown, and a colleague got first. Numbers that the user has typed
- * stay. With `always` it also fills empty fields in which users can't type.
- */
+/** New numbers in place of those that the form has shown and a colleague got first. What the user has typed stays. */
 export async function giveNumbers(
   tx: Database,
   table: NumberedTable,
   gid: string,
   record: Doc,
-  { always = false, batch = new Batch() } = {},
+  { fillsReadOnly = false, batch = new Batch() } = {},
 ) {
   const numbers: Doc = {}
   const generated: unknown[] = Array.isArray(record[GENERATED_KEY]) ? record[GENERATED_KEY] : []
   const columns = table.columns.filter(
-    (column) => numberingOf(column) && (generated.includes(column.id) || (always && column.readOnly)),
+    (column) => numberingOf(column) && (generated.includes(column.id) || (fillsReadOnly && column.readOnly)),
   )
   if (!columns.length) return numbers
   await loadPinyin()
@@ -143,7 +140,7 @@ export async function giveNumbers(
     const field = column.id
     const { name, param = {} } = numberingOf(column)!
     const place = { tx, table, gid, field, param, record }
-    const free = freeNumbersFor(place)
+    const free = searchForFree(place)
     if (record[field] && (await free([record[field]])).length) continue
     const taken = batch.numbersIn(field)
     const begin = async () => new FreeNumbers(await generators[name](place), free)

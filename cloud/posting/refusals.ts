@@ -31,7 +31,7 @@ const refuse = (at: number, why: string, status = 409) => {
   throw new Refusal(`操作被取消，第${at + 1}项${why}`, status)
 }
 
-export function refuseTwins(lines: Line[]) {
+export function refuseRepeatedLines(lines: Line[]) {
   const at = placeOfTwin(lines.map(({ sent, stored }) => stored?._id ?? sent[RECORD_KEY]))
   if (at >= 0) refuse(at, '重复', 422)
 }

@@ -27,13 +27,13 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { removedLinesOf, matchLines, linesToStore, withItemIds, type Line } from './lines.ts'
 import { lockItems } from './items.ts'
-import { asKnownBefore, noteRests, notesOnSave } from './notes.ts'
+import { asKnownBefore, noteWhatStaysOpen, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { askAboutSlips } from './questions.ts'
 import { refuseRepeats } from './repeats.ts'
 import { askBeforeSecondInMonth } from './once-a-month.ts'
 import { reckonPaidPieces } from './paid-pieces.ts'
-import { refuseOtherPartners, refuseOvertaken, refuseSettled, refuseTaken, refuseTwins } from './refusals.ts'
+import { refuseOtherPartners, refuseOvertaken, refuseSettled, refuseTaken, refuseRepeatedLines } from './refusals.ts'
 import { moveStock } from './stock.ts'
 import { lockLines, sumsOf } from './sums.ts'
 import type { Voucher } from './vouchers.ts'
@@ -47,14 +47,15 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
   const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
   // a user who may only add can still ask for a lost answer, and correct what he has just added
-  const rows = asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
+  const writableRows =
+    asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
   if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
   if (before && !isDone) refuseOvertaken(before, sent)
 
   const linesBefore = before ? await lockLines(tx, voucher, before) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
-  refuseTwins(lines)
+  refuseRepeatedLines(lines)
   const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
   const removedLines = removedLinesOf(lines, linesBefore, { uid: clerk.uid, late, removed })
   const items = await lockItems(tx, voucher, clerk, lines, removedLines)
@@ -63,7 +64,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (isDone) {
     const asNew = lines.map((line) => ({ ...line, stored: undefined }))
     const messages = [
-      ...noteRests(voucher, asNew, items),
+      ...noteWhatStaysOpen(voucher, asNew, items),
       ...(await notesOnSave(tx, voucher, clerk, { ...saved, after: before! })),
     ]
     return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), items, messages })
@@ -100,13 +101,13 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
     : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
   const messages = [
-    ...noteRests(voucher, lines, items),
+    ...noteWhatStaysOpen(voucher, lines, items),
     ...stockNotes,
     ...(await notesOnSave(tx, voucher, clerk, { ...saved, after })),
     ...(await reckonPaidPieces(tx, voucher, clerk.gid, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
   ]
-  if (before) await change(tx, voucher, after, rows)
+  if (before) await change(tx, voucher, after, writableRows)
   else await add(tx, voucher, after, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
   // a claim with lines is for money that is spent already: only one without lines needs an approval
@@ -118,14 +119,14 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 /** Finds the voucher if this form has stored it before. With `isDone` this very save did, and its answer got lost. */
 async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
-  const [save, form] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))
+  const [keyOfSave, keyOfForm] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))
   const wish: string = record._id || newId()
-  const claims = await claimKeys(tx, tbname, new Map([save!, form!].map((key) => [key, wish])))
-  const { _id, isNew } = claims.get(form!)!
+  const claims = await claimKeys(tx, tbname, new Map([keyOfSave!, keyOfForm!].map((key) => [key, wish])))
+  const { _id, isNew } = claims.get(keyOfForm!)!
   if (isNew && !record._id) return { _id, isDone: false }
   const [before] = await lockRows(tx, tbname, [_id])
   if (before?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
-  return { _id, before, isDone: !claims.get(save!)!.isNew }
+  return { _id, before, isDone: !claims.get(keyOfSave!)!.isNew }
 }
 
 async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], removedLines: Doc[]) {
@@ -154,7 +155,7 @@ async function add(tx: Database, voucher: Voucher, record: Doc, generated: unkno
     voucher,
     record.gid,
     { ...record, [GENERATED_KEY]: generated },
-    { always: true },
+    { fillsReadOnly: true },
   )
   await insert(tx, voucher.tbname, [Object.assign(record, numbers)])
 }

@@ -33,15 +33,15 @@ async function ensureAccount(
   // a new password in the settings ends the sign-ins by the old one
   const renewed =
     stored && (await isSecret(password, stored.password)) ? {} : { password: await hashSecret(password), token: [] }
-  const holder = (await find(tx, ACCOUNTS, { username })).find((one) => one._id !== id)
-  if (holder) {
+  const otherHolder = (await find(tx, ACCOUNTS, { username })).find((one) => one._id !== id)
+  if (otherHolder) {
     // visitors sign in to the trial account: no user's own account may become it
-    const orHis = setting === 'ADMIN' ? `, or ADMIN_ID=${holder._id} to make this account the administrator's` : ''
+    const orHis = setting === 'ADMIN' ? `, or ADMIN_ID=${otherHolder._id} to make this account the administrator's` : ''
     throw new Error(`Somebody has registered as ${username}: set another number in ${setting}_USER${orHis}.`)
   }
   const content = { username, telphone: username, ...renewed }
-  if (!stored) await insert(tx, ACCOUNTS, [{ ...emptyAccount(id), ...unanswered, ...person, ...content }])
+  if (!stored) await insert(tx, ACCOUNTS, [{ ...emptyAccount(id), ...emptyProfile, ...person, ...content }])
   else if (renewed.password || stored.username !== username) await update(tx, ACCOUNTS, { _id: id }, content)
 }
 
-const unanswered = { sex: '0', birthday: '', clan: '1', city: '', signature: '', my_invite_code: '', remark: '' }
+const emptyProfile = { sex: '0', birthday: '', clan: '1', city: '', signature: '', my_invite_code: '', remark: '' }

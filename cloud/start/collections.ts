@@ -30,14 +30,13 @@ export function allCollections(): Collection[] {
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES, CODE_COUNTS])
   return [...names].map((name) => {
     const { keys: own, numbers = undefined } = keys[name] ? { keys: keys[name] } : searchedFields(name)
-    const [waits, spans, pieces] = [waiting[name], times[name], parts[name]]
-    const settled = vouchers.some(({ due, itemTable }) => due && itemTable === name)
+    const listsOpen = vouchers.some(({ due, itemTable }) => due && itemTable === name)
     const all = [...own, ...holdingFields(name)]
-    return { name, keys: all, numbers, waiting: waits, times: spans, parts: pieces, settled }
+    return { name, keys: all, numbers, waiting: waiting[name], times: times[name], parts: parts[name], listsOpen }
   })
 }
 
-/** Before a record is deleted, these fields are searched for its id. */
+/** Searched before a record is deleted. An index finds single ids, but no lists of them (`selSupplierArr`). */
 const holdingFields = (name: string) =>
   references.flatMap(({ tbname, column, field, preventsDeletion }) =>
     tbname === name && preventsDeletion && column.type !== 'selSupplierArr' ? field : [],

@@ -17,8 +17,8 @@ export type Collection =
       times?: string[]
       /** Fields that users search by a part of the text. */
       parts?: string[]
-      /** The records are debts or jobs, and users list the open ones. */
-      settled?: boolean
+      /** Users list the debts or jobs that are still open. */
+      listsOpen?: boolean
     }
 export type Described = Exclude<Collection, string>
 

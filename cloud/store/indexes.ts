@@ -10,7 +10,7 @@ interface Index {
 }
 
 export const indexesOf = (
-  { name: tbname, numbers = [], waiting = [], times = [], parts = [], settled }: Described,
+  { name: tbname, numbers = [], waiting = [], times = [], parts = [], listsOpen }: Described,
   keys: Indexed['keys'],
 ): Index[] => [
   ...numbers.map((field) => ({
@@ -29,7 +29,7 @@ export const indexesOf = (
     name: `${tbname}_${field}_parts`,
     on: sql`${name(tbname)} using gin (${piecesIn(field)})`,
   })),
-  ...(settled
+  ...(listsOpen
     ? [
         {
           name: `${tbname}_open`,
@@ -69,8 +69,8 @@ async function missingOf(db: Database, wanted: Index[]) {
 }
 
 async function build(own: Database, wanted: Index[]) {
-  // One process builds at a time. The others ask for the lock again and again: an index waits until all running queries
-  // have ended, and so would wait for a query that waits for the lock.
+  // One process builds at a time. The others ask for the lock each second, and never wait for it in a query: the build
+  // itself waits until all running queries have ended.
   const isFree = async () =>
     (await own.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
   while (!(await isFree())) await new Promise((resolve) => setTimeout(resolve, 1000))

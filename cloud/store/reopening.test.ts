@@ -9,7 +9,7 @@ const folder = fs.mkdtempSync(join(tmpdir(), 'full-'))
 afterEach(() => fs.readdirSync(folder).forEach((name) => fs.rmSync(join(folder, name), { recursive: true })))
 afterAll(() => fs.rmdirSync(folder))
 
-test('on a full disk a write fails, the server goes on, and all that was stored before is there', async () => {
+test('after a write on a full disk the database opens again, with all that was stored before', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const db = await openDatabase({ dataDir: join(folder, 'database') })
   await ensureCollections(db, ['T_x'])
@@ -52,7 +52,7 @@ test('a copy without its empty folders opens', async () => {
 test('a database that finds no room to open says so', async () => {
   const full = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 1, bsize: 4096 } as any)
   syncBuiltinESMExports()
-  fs.writeFileSync(join(folder, 'database'), 'nothing to open')
+  fs.writeFileSync(join(folder, 'database'), 'a file, and no folder')
   await expect(openDatabase({ dataDir: join(folder, 'database') })).rejects.toThrow('The disk is full')
   full.mockRestore()
   syncBuiltinESMExports()

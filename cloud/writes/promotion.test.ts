@@ -49,24 +49,24 @@ test.each<[string, (way: Way) => Write]>([
   ['enters himself again', ({ own }) => add(entry(own, { state: '1' }))],
   ['enters himself again, for later', ({ own }) => add(entry(own, { state: '0' }))],
   [
-    'enters himself in a list that is older than he',
+    'enters himself again in a list, with an earlier date',
     ({ own }) => add({ gid, name: '乙' }, entry(own, { state: '1', register_date: 5 })),
   ],
-  ['changes his own', ({ own }) => change({ _id: own._id }, { position_fid: top })],
-  ['changes everybody’s', () => change({}, { position_fid: top })],
+  ['changes his own record', ({ own }) => change({ _id: own._id }, { position_fid: top })],
+  ['changes all records', () => change({}, { position_fid: top })],
   ['gives up his position, and so what it forbids him', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
-  ['becomes a colleague', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
-  ['becomes his chief', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
-  ['brings back a former one', ({ former }) => change({ _id: former }, { state: '1', register_date: Date.now() + 5 })],
+  ['takes over a colleague’s record', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
+  ['takes over his chief’s record', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
   [
-    'brings back a former one for all of them',
-    ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 }),
+    'brings back his former record',
+    ({ former }) => change({ _id: former }, { state: '1', register_date: Date.now() + 5 }),
   ],
+  ['brings back all his records', ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 })],
   [
-    'names it as the default',
+    'makes his chief’s record the default',
     () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
   ],
-  ['adds to it', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
+  ['adds a second position to his own', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
 ])('a user who may enter staff can’t give himself a position, as when he %s', async (name, way) => {
   const { clerk, own } = await clerkNamed(name)
   const others = [entry(own, { state: '3', register_date: 3 }), { ...own, _id: '', name_fid: 'colleague' }]
@@ -104,17 +104,17 @@ test('the founder may give himself any position', async () => {
 })
 
 describe('a user who keeps the positions', () => {
-  const entry = (tbname: string, more = {}) => ({ tbname, permission: { ...NO_RIGHTS, look: true, ...more } })
-  const keeping = [entry('T_position', { edit: true }), entry('T_wage')]
+  const rightsIn = (tbname: string, more = {}) => ({ tbname, permission: { ...NO_RIGHTS, look: true, ...more } })
+  const keeping = [rightsIn('T_position', { edit: true }), rightsIn('T_wage')]
 
   test.each<[string, Doc, boolean]>([
-    ['no rights, row by row', { [RIGHTS_CHANGES]: [entry('T_salary')] }, false],
-    ['no rights as a whole', { permission: [...keeping, entry('T_staff', { add: true })] }, false],
-    ['no look at what is closed to colleagues', { [RIGHTS_CHANGES]: [entry('T_staff')] }, false],
-    ['a look at what he may see anyway', { [RIGHTS_CHANGES]: [entry('T_outProduct')] }, true],
-    ['other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
-    ['what its form sends unchanged', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
-  ])('gives his own %s', async (name, contentObj, may) => {
+    ['can’t add rights to his own, row by row', { [RIGHTS_CHANGES]: [rightsIn('T_salary')] }, false],
+    ['can’t add rights to his own as a whole', { permission: [...keeping, rightsIn('T_staff', { add: true })] }, false],
+    ['can’t open to his own what is closed to colleagues', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
+    ['may open to his own what he sees anyway', { [RIGHTS_CHANGES]: [rightsIn('T_outProduct')] }, true],
+    ['may give his own other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
+    ['may save his own with rights that he has not changed', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
+  ])('%s', async (name, contentObj, may) => {
     const { clerk, own } = await clerkNamed(name)
     const _id = own.position_fid
     await boss.ask('T_position', ...change({ _id }, { permission: keeping }))

@@ -15,7 +15,7 @@ export async function medianTime(count: number, work: () => Promise<unknown>) {
   return median(times)
 }
 
-/** How often this work is done in a second, when so many clients share it. */
+/** How often in a second the clients do this work, if each begins the next as soon as it has finished one. */
 export async function rate(count: number, clients: number, work: (at: number) => Promise<unknown>) {
   let next = 0
   const client = async () => {

@@ -19,12 +19,12 @@ const STAFF = 200
 await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   const gid = settings.demoGroupId
   const { token } = await openSession(db, settings.administrator.id)
-  const [other, third] = [await signIn('other'), await signIn('third')]
+  const [waiting, reading] = [await signIn('waiting'), await signIn('reading')]
   const { start: salaryDate } = lastMonth()
   await fill(db, gid, settings.administrator.id, salaryDate)
   const port = await listen()
   const body = { tbname: 'T_outProduct', M_action: 'ChaXun', matchObj: { gid }, pageSize: 10 }
-  const others = { port, token: other, body }
+  const others = { port, token: waiting, body }
 
   async function request(name: string, body: object, by = token): Promise<string> {
     let status = 0
@@ -44,10 +44,10 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   )
   await measure('the deletion of these friends', () => request('ZSGC', { ...friends, M_action: 'ShanChu' }))
   await measure('a sheet of 900,000 made-up punches', () => request('getAttData', { gid, salaryDate }))
-  /** Runs `work` while `count` connections are open that have sent this text and read no answer. */
-  async function amid(count: number, text: string, milliseconds: number, work: () => Promise<string>) {
+  /** Runs `work` while `count` connections, opened within `toConnect` ms, have sent `text` and read no answer. */
+  async function besideCrowd(count: number, text: string, toConnect: number, work: () => Promise<string>) {
     const crowd = new Worker('./scripts/bench-shared/crowd.js', { workerData: { port, count, text } })
-    await new Promise((resolve) => setTimeout(resolve, milliseconds))
+    await new Promise((resolve) => setTimeout(resolve, toConnect))
     const outcome = await work()
     crowd.postMessage('enough')
     await once(crowd, 'exit')
@@ -58,19 +58,19 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
 
   const goods = Array.from({ length: 1000 }, (_, at) => ({ gid, name: `商品 ${at}`, remark: '备注'.repeat(50) }))
   await measure('80 requests of 8 MB that never end', () =>
-    amid(80, `${head('/fn/ZSGC', 8 * MB)}{`, 1000, async () => {
+    besideCrowd(80, `${head('/fn/ZSGC', 8 * MB)}{`, 1000, async () => {
       const outcome = await request('ZSGC', { tbname: 'T_Product', M_action: 'TianJia', contentObj: goods })
       return `an import: ${outcome}`
     }),
   )
   await measure('3,000 uploads that begin at once', () =>
-    amid(3000, `${head('/files/?name=x.png', MB)}x`, 3000, async () => ''),
+    besideCrowd(3000, `${head('/files/?name=x.png', MB)}x`, 3000, async () => ''),
   )
   const punches = { tbname: 'T_attData', M_action: 'ChaXun', matchObj: { gid } }
   const all = JSON.stringify({ ...punches, pageSize: 60_000 })
   await measure('100 long answers that nobody reads', () =>
-    amid(100, head('/fn/ZSGC', all.length) + all, 10_000, async () => {
-      const outcome = await request('ZSGC', { ...punches, pageSize: 5000 }, third)
+    besideCrowd(100, head('/fn/ZSGC', all.length) + all, 10_000, async () => {
+      const outcome = await request('ZSGC', { ...punches, pageSize: 5000 }, reading)
       return `another one: ${outcome}`
     }),
   )

@@ -55,7 +55,7 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
 }
 
 async function fill(db: Database, size: number) {
-  await ensureCollections(db, [{ name: 'T_outProduct', keys: [], settled: true }])
+  await ensureCollections(db, [{ name: 'T_outProduct', keys: [], listsOpen: true }])
   const step = 50_000
   for (let from = 0; from < size; from += step) {
     await db.query(sql`
