@@ -9,7 +9,7 @@ import { readSettings } from './settings.ts'
 const folder = mkdtempSync(join(tmpdir(), 'app-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('browsers show the app in no other site’s frame, load no other site’s pictures, and guess no file types', async () => {
+test('no other site shows the app in a frame, and the app loads pictures only from its server and that of the default avatar', async () => {
   mkdirSync(join(folder, 'assets'))
   for (const file of ['index.html', 'poster.jpg']) writeFileSync(join(folder, file), '<head></head>')
   const server = fastify()

@@ -19,8 +19,8 @@ interface VoucherColumns {
   withoutPartner?: boolean
 }
 
-/** Whether `productId` of a line holds a record (its goods, or a debt that it settles), and not just an id. */
-export const isNamed = (reference: unknown): reference is Doc =>
+/** `productId` of a line may hold a record (its goods, or a debt that it settles), or just an id. */
+export const isRecord = (reference: unknown): reference is Doc =>
   typeof reference === 'object' && reference !== null && !Array.isArray(reference)
 
 /** Lines that name goods, debts or delivered pieces have quantities; those of pay runs, for example, have none. */
@@ -28,7 +28,7 @@ export const hasQuantities = (lineColumns: Column[]) => lineColumns.some(({ id }
 
 /** Only the lines in front of the first one without goods change the stock. */
 export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
-  const end = lines.findIndex((line) => !isNamed(line.productId))
+  const end = lines.findIndex((line) => !isRecord(line.productId))
   return end < 0 ? lines : lines.slice(0, end)
 }
 
@@ -40,7 +40,7 @@ export const worthOf = ({ dueAmount, amount }: Doc): unknown => dueAmount ?? amo
 
 /** Ends a message about a record: "：SPCK25061001 纸" tells the user which one. */
 export function whichRecord({ inNumber, outNumber, names, name, productId }: Doc): string {
-  const words = [inNumber || outNumber, names || name || (isNamed(productId) && productId.name)].filter(Boolean)
+  const words = [inNumber || outNumber, names || name || (isRecord(productId) && productId.name)].filter(Boolean)
   return words.length ? `：${words.join(' ')}` : ''
 }
 

@@ -1,5 +1,5 @@
 /** What a form sends to save a voucher, and how it takes over the answer. */
-import { isNamed, SEEN_KEY, SEEN_REST, worthOf } from './posting.ts'
+import { isRecord, SEEN_KEY, SEEN_REST, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
 /** If it comes twice with the same `saveKey`, the server stores it once, and gives the first answer again. */
@@ -34,7 +34,7 @@ export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? r
 
 /** New records and lines get keys: by these the server knows them if they come twice. */
 export function prepareSave(record: Doc, newKey: () => string): Save {
-  const typed = linesOf(record).flatMap(({ productId }) => (isNamed(productId) ? productId : []))
+  const typed = linesOf(record).flatMap(({ productId }) => (isRecord(productId) ? productId : []))
   for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
   const detail = Array.isArray(record.detail) ? linesOf(record).map(sentLine) : ''
   return { record: JSON.parse(JSON.stringify({ ...record, detail })), saveKey: newKey() }
@@ -58,7 +58,7 @@ export const articleWords = ({ name = '', brand = '', size = '', height = '', co
 })
 
 export const withArticleAsSold = (line: Doc): Doc =>
-  isNamed(line.productId) && isNamed(line[SOLD_KEY])
+  isRecord(line.productId) && isRecord(line[SOLD_KEY])
     ? { ...line, productId: { ...line.productId, ...line[SOLD_KEY] } }
     : line
 
@@ -70,7 +70,7 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
 /** Sends only the id of the record to which the line refers, and the amount that the user has seen there. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
-  if (!isNamed(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
+  if (!isRecord(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
   const seen = worthOf(productId)
   const called = calledOf(productId)
   return {
@@ -90,7 +90,7 @@ export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
   linesOf(sent).forEach((line, at) => {
     const { productId, ...fields } = saved.lines[at] ?? {}
     const is = own.get(keyOf(line))
-    if (productId && isNamed(is?.productId) && keyOf(is.productId) === keyOf(line.productId))
+    if (productId && isRecord(is?.productId) && keyOf(is.productId) === keyOf(line.productId))
       Object.assign(is.productId, productId)
     if (is) setUnlessTyped(is, line, fields)
   })

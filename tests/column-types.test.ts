@@ -13,7 +13,7 @@ const office = useOffice()
 const { cell, expectCell } = useSheet(office)
 
 const shown = () => office.mine.shown()
-const sheet = () => office.mine.page.locator('.van-popup:visible')
+const popup = () => office.mine.page.locator('.van-popup:visible')
 const button = (on: Locator, name: string) => on.getByRole('button', { name, exact: true })
 
 /** Milliseconds between the two taps of a double tap: each double tap takes the next of these times. */
@@ -38,12 +38,12 @@ const pick = (name: string) => async (on: Locator) => {
   await on.waitFor()
 }
 async function confirm(name = '确认') {
-  await twice(sheet().getByText(name))
-  await sheet().waitFor({ state: 'hidden' })
+  await twice(popup().getByText(name))
+  await popup().waitFor({ state: 'hidden' })
 }
 async function pickDate(on: Locator) {
   await twice(on.locator('.pick-line'))
-  const month = await throwWheel(sheet().locator('.van-picker-column').nth(1), 100)
+  const month = await throwWheel(popup().locator('.van-picker-column').nth(1), 100)
   await confirm()
   return `-${month}-`
 }
@@ -98,7 +98,7 @@ const fillings: Record<string, Filling> = {
   city: {
     async fill(on) {
       await twice(on.locator('.pick-line'))
-      await sheet().getByText('天津市').first().tap()
+      await popup().getByText('天津市').first().tap()
       await confirm()
     },
     stored: '天津市天津市和平区',
@@ -106,7 +106,7 @@ const fillings: Record<string, Filling> = {
   color: {
     async fill(on) {
       await on.locator('.color-swatch').click({ delay: 700 })
-      await sheet().locator('.color-grid button').nth(9).tap()
+      await popup().locator('.color-grid button').nth(9).tap()
       await confirm('确定')
     },
     stored: expect.stringMatching(/^#[0-9A-F]{6}$/),
@@ -137,7 +137,7 @@ async function open(option: string) {
   await office.mine.page.goto('/')
   await office.mine.open(`${GROUP}/personnel/position/Edit?${option}&back=1`)
   await on('text').waitFor()
-  await office.mine.page.evaluate((added) => {
+  await office.mine.page.evaluate((missing) => {
     const editorIn = (node: any): any => {
       const { component, children } = node ?? {}
       if (component?.data.myCol) return component.proxy
@@ -145,7 +145,7 @@ async function open(option: string) {
       return Array.isArray(children) ? children.map(editorIn).find(Boolean) : undefined
     }
     const { columns } = editorIn((document.querySelector('#app') as any)._vnode).fa.tb_options
-    columns.splice(-1, 0, ...added)
+    columns.splice(-1, 0, ...missing)
   }, columns)
 }
 

@@ -26,7 +26,7 @@ export async function dataFor(content: keyof typeof contents): Promise<string> {
   const made = `dist/.data/${formatDate(Date.now(), 'YYYY-MM-DD').data}`
   await mkdir(made, { recursive: true })
   const folder = `${made}/${content}`
-  const begun = `${folder}-${inject('run')}`
+  const begun = `${folder}-${inject('runId')}`
   while (!existsSync(folder)) {
     const isMine = await mkdir(begun).then(
       () => true,

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { nextFrames, holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { openTools } from './hands.ts'
+import { openToolsByLongPress } from './hands.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -20,7 +20,7 @@ beforeEach(async () => {
   await phone.card('师傅').waitFor()
 })
 
-const press = (target: Locator) => openTools(phone.page, target)
+const press = (target: Locator) => openToolsByLongPress(phone.page, target)
 const tools = () => phone.page.locator('.tool-drawer:visible button')
 
 test('a stranger is found by his phone number', async () => {

@@ -8,17 +8,17 @@ type Place = [x: number, y: number]
 const sessions = new WeakMap<Page, Promise<CDPSession>>()
 
 /** The connection by which the browser receives touches and words as from a real phone. */
-const glassOf = (page: Page) => {
+const connectionTo = (page: Page) => {
   if (!sessions.has(page)) sessions.set(page, page.context().newCDPSession(page))
   return sessions.get(page)!
 }
 
 /** Touches the page without waiting for it, as fingers do. `heard` resolves when the page has received all touches. */
 async function fingerOn(page: Page) {
-  const glass = await glassOf(page)
+  const connection = await connectionTo(page)
   const heard: Promise<unknown>[] = []
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    void heard.push(glass.send('Input.dispatchTouchEvent', { type, touchPoints }))
+    void heard.push(connection.send('Input.dispatchTouchEvent', { type, touchPoints }))
   return {
     down: ([x, y]: Place) => touch('touchStart', { x, y }),
     move: ([x, y]: Place) => touch('touchMove', { x, y }),
@@ -88,7 +88,7 @@ export async function swipeAndTap(page: Page, row: Locator, name: string) {
   await expect.poll(isTapped).toBe(true)
 }
 
-export async function openTools(page: Page, record: Locator) {
+export async function openToolsByLongPress(page: Page, record: Locator) {
   await record.tap({ trial: true })
   const { x, y } = (await record.boundingBox())!
   await page.mouse.move(x + 300, y + 30)
@@ -97,7 +97,7 @@ export async function openTools(page: Page, record: Locator) {
   await page.mouse.up()
 }
 
-/** A user reads what has come before he taps in the same place again: the app ignores a faster tap. */
+/** A user reads what has come before he taps there again. The app takes a faster tap for the second of a double tap. */
 export const pauseToRead = () => pause(2500)
 
 /** The value on which a wheel will stop, known as soon as the finger has let it go. */
@@ -117,27 +117,27 @@ export async function throwWheel(wheel: Locator, way: number) {
 }
 
 export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {
-  const glass = await glassOf(page)
-  await glass.send('Input.synthesizePinchGesture', { x, y, scaleFactor, gestureSourceType: 'touch' })
+  const connection = await connectionTo(page)
+  await connection.send('Input.synthesizePinchGesture', { x, y, scaleFactor, gestureSourceType: 'touch' })
 }
 
 /** Types as a Chinese keyboard does: letters, and then the chosen `word`. Without a word the letters stay open. */
 export async function compose(page: Page, letters: string, word = '') {
-  const keyboard = await glassOf(page)
+  const connection = await connectionTo(page)
   for (let length = 1; length <= letters.length; length++)
-    await keyboard.send('Input.imeSetComposition', {
+    await connection.send('Input.imeSetComposition', {
       text: letters.slice(0, length),
       selectionStart: length,
       selectionEnd: length,
     })
-  if (word) await keyboard.send('Input.insertText', { text: word })
+  if (word) await connection.send('Input.insertText', { text: word })
 }
 
 /** Makes the phone `processor` times slower, and each of its requests `delay` milliseconds later. */
 export async function slowDown(page: Page, { processor = 4, delay = 400 } = {}) {
-  const phone = await glassOf(page)
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: processor })
-  await phone.send('Network.enable')
+  const connection = await connectionTo(page)
+  await connection.send('Emulation.setCPUThrottlingRate', { rate: processor })
+  await connection.send('Network.enable')
   const unlimited = { downloadThroughput: -1, uploadThroughput: -1 }
-  await phone.send('Network.emulateNetworkConditions', { offline: false, latency: delay, ...unlimited })
+  await connection.send('Network.emulateNetworkConditions', { offline: false, latency: delay, ...unlimited })
 }

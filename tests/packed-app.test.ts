@@ -8,7 +8,7 @@ import { packPages } from '../scripts/phone/pages.ts'
 import { phone } from './browser.ts'
 import type { Phone } from './browser.ts'
 import { addressOfChat, befriend, sendPictures } from './chats.ts'
-import { openTools } from './hands.ts'
+import { openToolsByLongPress } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
@@ -28,10 +28,10 @@ function imitate() {
   }
   const refusals: Record<string, object> = { 'Update.install': { code: 'FOREIGN', message: 'not this app' } }
   const asked: [string, any][] = []
-  const heard: Record<string, (news: object) => void> = {}
+  const listeners: Record<string, (news: object) => void> = {}
   Object.assign(window, {
     asked,
-    heard,
+    listeners,
     Capacitor: {
       isNativePlatform: () => true,
       getPlatform: () => 'android',
@@ -41,8 +41,8 @@ function imitate() {
         if (refusals[name]) throw refusals[name]
         return answers[name]
       },
-      addListener(plugin: string, event: string, hear: (news: object) => void) {
-        heard[`${plugin}.${event}`] = hear
+      addListener(plugin: string, event: string, listener: (news: object) => void) {
+        listeners[`${plugin}.${event}`] = listener
         return { remove() {} }
       },
     },
@@ -51,13 +51,13 @@ function imitate() {
 
 const asked = (name: string): Promise<any[]> =>
   mine.page.evaluate(
-    (wanted) => (window as any).asked.filter(([one]: [string]) => one === wanted).map(([, how]: any) => how),
+    (wanted) => (window as any).asked.filter(([one]: [string]) => one === wanted).map(([, options]: any) => options),
     name,
   )
 
-const pressBack = () => mine.page.evaluate(() => (window as any).heard['App.backButton']({}))
+const pressBack = () => mine.page.evaluate(() => (window as any).listeners['App.backButton']({}))
 
-/** Runs in the page. The app draws pictures on posters, which browsers do not allow for every picture that they show. */
+/** Runs in the page. The app draws pictures on posters: browsers allow that only if the picture's server does. */
 async function canBeDrawn(shown: Element) {
   const { src } = shown as HTMLImageElement
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
@@ -163,9 +163,8 @@ test('the back key closes pages one by one, and leaves the app from the first', 
     await expect.poll(mine.route).not.toBe(before)
   }
   expect(await mine.route()).toBe('pages/tabbar/tabbar-1/tabbar-1')
-  // the back key closes what lies over the first page, and does not leave the app
   await mine.page.getByRole('tab', { name: '消息' }).tap()
-  await openTools(mine.page, mine.card('管理员'))
+  await openToolsByLongPress(mine.page, mine.card('管理员'))
   await pressBack()
   await mine.page.locator('.tool-drawer:visible').waitFor({ state: 'hidden' })
   expect(await asked('App.minimizeApp')).toHaveLength(0)

@@ -5,14 +5,14 @@ import { launch } from './browser.ts'
 declare module 'vitest' {
   interface ProvidedContext {
     browser: string
-    run: string
+    runId: string
   }
 }
 
-/** Runs once before all tests: starts their browser, and tells them its address and an id of this run. */
+/** Runs once before all tests: starts their browser. By the id of the run they share the data that they start with. */
 export default async function setup(project: TestProject) {
   const browser = await launch()
   project.provide('browser', browser.endpoint)
-  project.provide('run', randomUUID())
+  project.provide('runId', randomUUID())
   return browser.close
 }

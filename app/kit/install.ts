@@ -12,9 +12,9 @@ export const PAGE_HOOKS = [
   'onReachBottom',
   'onPageScroll',
   'onBackPress',
-  'finishesSave',
+  'checkLastSave',
   'hasUnsaved',
-  'dropsUnsaved',
+  'dropUnsaved',
 ] as const
 
 declare module 'vue' {
@@ -29,10 +29,10 @@ declare module 'vue' {
     /** The user presses the back key of his phone or browser. True if the page stays, and does itself what follows. */
     onBackPress?: () => boolean | void
     /** Finds out whether the last save was stored, before the user is asked about unsaved work. */
-    finishesSave?: () => Promise<unknown> | undefined
+    checkLastSave?: () => Promise<unknown> | undefined
     /** Whether the user would lose what he has typed. A text replaces the usual words of the question. */
     hasUnsaved?: () => boolean | string
-    dropsUnsaved?: () => void
+    dropUnsaved?: () => void
   }
   interface ComponentCustomProperties {
     $life: Life

@@ -1,5 +1,7 @@
 import { Mp3Encoder } from '@breezystack/lamejs'
 
+/** A worker that turns a voice message into mp3 while the user speaks. After a `null` it sends the file to the page. */
+
 /** Enough for speech: a minute is a third of a megabyte. */
 const KILOBITS = 48
 
@@ -9,9 +11,10 @@ onmessage = ({ data: { rate, sound } }: MessageEvent<{ rate: number; sound: Mess
   // the encoder reuses the memory that it returns
   const keep = (part: ArrayLike<number>) => part.length && parts.push(new Uint8Array(part))
   sound.onmessage = ({ data }: MessageEvent<Float32Array | null>) => {
-    if (data)
-      return void keep(encoder.encodeBuffer(Int16Array.from(data, (one) => Math.max(-1, Math.min(1, one)) * 32767)))
+    if (data) return void keep(encoder.encodeBuffer(samplesOf(data)))
     keep(encoder.flush())
     ;(self as unknown as Worker).postMessage(parts)
   }
 }
+
+const samplesOf = (sound: Float32Array) => Int16Array.from(sound, (one) => Math.max(-1, Math.min(1, one)) * 32767)

@@ -10,10 +10,10 @@ vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitBriefly: (f
 const page: Component = { name: 'page' }
 
 test.each([
-  ['once, as while the server starts anew', 1, true, { component: page }, 0, 0],
-  ['for good, since there is a newer version', 2, true, undefined, 1, 0],
-  ['without a network', 1, false, undefined, 0, 1],
-])('a page whose file gets lost %s', async (_, losses, reached, expected, asked, told) => {
+  ['once, while the server starts anew: it opens', 1, true, { component: page }, 0, 0],
+  ['twice, since there is a newer version: the user is asked to load it', 2, true, undefined, 1, 0],
+  ['without a network: the user is told so', 1, false, undefined, 0, 1],
+])('a page whose file gets lost %s', async (_, losses, reached, expected, questions, messages) => {
   vi.clearAllMocks()
   vi.mocked(isServerReachable).mockResolvedValue(reached)
   const load = vi.fn(async () => {
@@ -23,5 +23,5 @@ test.each([
   usePages({ has: () => true, load, window: () => ({}), tabs: [], entry: '' })
   const made = await makePage({ route: 'one', options: {} })
   expect(made && { component: made.component }).toEqual(expected)
-  expect([vi.mocked(modal).mock.calls.length, vi.mocked(toast).mock.calls.length]).toEqual([asked, told])
+  expect([vi.mocked(modal).mock.calls.length, vi.mocked(toast).mock.calls.length]).toEqual([questions, messages])
 })

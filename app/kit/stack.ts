@@ -120,12 +120,12 @@ export function beginStack(page: Page, newDepth: number) {
 }
 
 /** The pages above a depth. With -1 these are all but the tab page. */
-export const pagesOver = (to: number): Page[] => over.slice(Math.max(to + over.length - depth(), 0))
+export const pagesAbove = (to: number): Page[] => over.slice(Math.max(to + over.length - depth(), 0))
 
 /** Closes the pages above a depth. False if the page of that depth is not open. */
 export function closeTo(to: number): boolean {
   if (to < entriesBelow || to > depth()) return false
-  over.splice(over.length - pagesOver(to).length)
+  over.splice(over.length - pagesAbove(to).length)
   return true
 }
 

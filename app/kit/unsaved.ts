@@ -1,10 +1,10 @@
 /** Before a page closes, the user is asked whether he wants to lose what he has not saved. */
 import { stopWaiting, modal } from './dialogs.ts'
-import { pagesOver } from './stack.ts'
+import { pagesAbove } from './stack.ts'
 
-const unsavedOver = (to: number) => pagesOver(to).map((page) => page.run?.('hasUnsaved'))
+const unsavedAbove = (to: number) => pagesAbove(to).map((page) => page.run?.('hasUnsaved'))
 
-export const hasUnsavedAbove = (to: number) => unsavedOver(to).some(Boolean)
+export const hasUnsavedAbove = (to: number) => unsavedAbove(to).some(Boolean)
 
 const ask = (unsaved: unknown) => {
   const what = typeof unsaved === 'string' ? unsaved : '有内容还没有保存，离开后会丢失。'
@@ -13,14 +13,15 @@ const ask = (unsaved: unknown) => {
 
 /** True if nothing is unsaved on the pages above this depth, or if the user agrees to lose it. */
 export async function mayClose(to: number): Promise<boolean> {
-  await Promise.all(pagesOver(to).map((page) => page.run?.('finishesSave')))
-  const unsaved = unsavedOver(to).find(Boolean)
+  // a save whose answer got lost may have been stored
+  await Promise.all(pagesAbove(to).map((page) => page.run?.('checkLastSave')))
+  const unsaved = unsavedAbove(to).find(Boolean)
   if (unsaved && !(await ask(unsaved))) return false
   // the user leaves, and no longer waits for what the page is doing
   if (unsaved) stopWaiting()
   // a save may have ended while the user was asked: if there is another question now, he is asked that
-  if (unsavedOver(to).find(Boolean) !== unsaved) return mayClose(to)
-  if (unsaved) for (const page of pagesOver(to)) page.run?.('dropsUnsaved')
+  if (unsavedAbove(to).find(Boolean) !== unsaved) return mayClose(to)
+  if (unsaved) for (const page of pagesAbove(to)) page.run?.('dropUnsaved')
   return true
 }
 

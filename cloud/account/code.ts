@@ -18,8 +18,8 @@ const MOST_A_DAY = 3
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
 /** Unused codes are counted by these keys, for one network and for all: each text message costs money. */
-const unusedCodesOf = (network: string) => `code ${network}`
-const UNUSED = 'codes'
+const unusedOf = (network: string) => `code ${network}`
+const ALL_UNUSED = 'codes'
 
 interface Request {
   db: Database
@@ -32,8 +32,8 @@ interface Request {
 export async function sendCode({ db, settings, network, endTurn }: Request, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [
-    { key: unusedCodesOf(network), free: 50, longest: 3600 },
-    { key: UNUSED, free: 500, longest: 30 },
+    { key: unusedOf(network), free: 50, longest: 3600 },
+    { key: ALL_UNUSED, free: 500, longest: 30 },
   ])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
@@ -46,7 +46,7 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
     logError('text message', error)
     // a code that was not sent doesn't count, and the one before it stays valid
     await countCode(db, mobile, -1)
-    await takeBackTry(db, [unusedCodesOf(network), UNUSED])
+    await takeBackTry(db, [unusedOf(network), ALL_UNUSED])
     throw new Refusal('验证码发送失败，请稍后再试！', 502)
   }
   await db.transaction(async (tx) => {
@@ -85,7 +85,7 @@ const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex
 /** `wrong`: another code was sent. `over`: the code is too old, used, or guessed at too often: he needs a new one. */
 export type Unproved = 'wrong' | 'over'
 
-/** Resolves a proof for a user who knows the code last sent to his number. A guess counts before it is checked. */
+/** Resolves a proof to a user who knows his code, each time he sends it. A guess counts before it is checked. */
 export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<{ proof: string } | Unproved> {
   if (!isPhone(mobile)) return 'wrong'
   const stored = await db.transaction(async (tx) => {
@@ -108,5 +108,5 @@ export async function useProof(tx: Database, mobile: string, proof: unknown): Pr
   const isHis = typeof proof === 'string' && record?.proofs?.includes(hashOf(proof))
   if (!isHis || record!.confirmed < now() - VALID_FOR) throw new Refusal('请先验证手机')
   await remove(tx, CODES, { _id: mobile })
-  await takeBackTry(tx, [unusedCodesOf(record!.network), UNUSED])
+  await takeBackTry(tx, [unusedOf(record!.network), ALL_UNUSED])
 }

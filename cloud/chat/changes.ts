@@ -12,12 +12,12 @@ export async function lockChats(tx: Database, uid: string): Promise<number> {
   return at
 }
 
-/** Tells a user's devices when his chats have changed: one that has loaded them since need not ask the server. */
+/** Tells a user's devices when his chats have changed. A device that has loaded them since then does nothing. */
 export const notifyOfChange = (db: Database, uid: string, at: number) => sendNotices(db, noticeOfChange(uid, at))
 
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
-/** If more are deleted at once, the devices notice the others when they load their friends anew. */
+/** If the user deletes more friends or messages at once, his devices lose the others when they next load his chats. */
 const MOST_NOTICES = 10
 
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {

@@ -1,5 +1,5 @@
 /** Saves or deletes a voucher, such as a delivery, with its lines and the stocks and debts that they change. */
-import { isNamed } from '#model/posting.ts'
+import { isRecord } from '#model/posting.ts'
 import { linesOf } from '#model/voucher.ts'
 import type { Call } from '#cloud/call.ts'
 import { removeVoucher } from '#cloud/posting/remove.ts'
@@ -17,7 +17,7 @@ export default async function setSave(call: Call) {
   if (!voucher) throw new Refusal('没有明细表', 400)
   // with `asks` a phone only asks what has become of an earlier save, by a key that works for its own user alone
   if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
-  if (!isNamed(sent)) throw new Refusal('记录内容有误', 400)
+  if (!isRecord(sent)) throw new Refusal('记录内容有误', 400)
   if (linesOf(sent).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
   if (![sent, ...linesOf(sent)].every(isSound)) throw new Refusal('记录内容有误', 400)
   for (const one of [{ ...sent, detail: '' }, ...linesOf(sent)]) refuseLong(one)
@@ -51,4 +51,4 @@ const MOST_LINES = 5_000
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100
 const isTextOrNothing = (value: unknown) => value === undefined || value === '' || isText(value)
 
-const isSound = (one: unknown) => isNamed(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key)
+const isSound = (one: unknown) => isRecord(one) && isTextOrNothing(one._id) && isTextOrNothing(one.form_key)

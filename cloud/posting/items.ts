@@ -1,5 +1,5 @@
 /** Items are what lines with quantities name: goods, debts to settle, or delivered pieces to pay. */
-import { hasQuantities, isNamed } from '#model/posting.ts'
+import { hasQuantities, isRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
@@ -15,7 +15,7 @@ export async function lockItems(
   removedLines: Doc[],
 ): Promise<Map<string, Doc>> {
   if (!itemTable || !hasQuantities(lineColumns)) return new Map()
-  const typed = lines.filter(({ sent, itemId }) => !itemId && isNamed(sent.productId))
+  const typed = lines.filter(({ sent, itemId }) => !itemId && isRecord(sent.productId))
   if (typed.length) {
     const ids = await clerk.addGoods(itemTable, typed.map(asGoods)).catch((error) => {
       throw error instanceof Refusal ? new Refusal('添加失败！', error.status) : error

@@ -1,6 +1,6 @@
 /** Compares the lines on a voucher's form with the stored ones, and makes the records that a save writes of them. */
 import { isNumeric, toNumber } from '#model/amount.ts'
-import { areGoods, hasQuantities, isNamed, postedLines, SAVE_KEY } from '#model/posting.ts'
+import { areGoods, hasQuantities, isRecord, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
 import { articleWords, CALLED_KEY, LINE_KEY, SOLD_KEY } from '#model/voucher.ts'
 import { newId } from '#cloud/store/ids.ts'
@@ -16,7 +16,7 @@ export interface Line {
 }
 
 const idOf = (reference: unknown): string => {
-  const id = isNamed(reference) ? reference._id : reference
+  const id = isRecord(reference) ? reference._id : reference
   return typeof id === 'string' ? id : ''
 }
 
@@ -62,7 +62,7 @@ export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
 
 /** A line whose goods were deleted keeps the name that its form has shown. */
 function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
-  const words = !name && isNamed(called) ? called : {}
+  const words = !name && isRecord(called) ? called : {}
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 

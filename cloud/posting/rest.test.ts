@@ -92,7 +92,7 @@ describe.each([
     ['a return, in parts', -100, -30, -70],
     ['a return, with a receipt of the other sign', -100, 30, -100],
     ['cents', 0.3, 0.1, 0.2],
-    ['as text', '100.50', '0.5', 100],
+    ['amounts that are stored as text', '100.50', '0.5', 100],
   ])('what is left after a part: %s', async (_, due, amount, left) => {
     const id = await owed(due)
     await pay(id, amount)
@@ -103,14 +103,14 @@ describe.each([
     for (const due of [0, '0', '']) expect(await open(items, await owed(due))).toBeUndefined()
   })
 
-  test('a user who asks for a lost answer reads what is left of the debt', async () => {
+  test('a user whose phone got no answer to his save still reads what is left of the debt', async () => {
     const id = await owed(100)
     const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
     await office.save(money, form, { isLost: true })
     expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
-  test('an old debt without a stored rest, paid in part, counts as settled until its payment is changed', async () => {
+  test('an old debt, from when the server stored no rest, counts as settled until its payment is changed', async () => {
     const id = await owed(100)
     const { form } = await pay(id, 40)
     await update(world.db, items, { _id: id }, { rest: null })

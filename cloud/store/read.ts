@@ -43,7 +43,7 @@ function withoutNeedlessVeils(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
   const named = fieldsIn(datar.matchObj)
   // where a veil shows only a few fields, the sums of all others are 0
-  const unsummed = SUMMED.filter((field) => view.veils!.some((veil) => veil.isRest && hides(veil, field)))
+  const unsummed = SUMMED.filter((field) => view.veils!.some((veil) => veil.hidesOthers && hides(veil, field)))
   return {
     ...view,
     shows: (field) => !unsummed.includes(field) && (view.shows?.(field) ?? true),

@@ -48,8 +48,8 @@ export interface View {
 /** Hides these fields, perhaps also `_id`, on all records but the `clear` ones. */
 export interface Veil {
   fields: string[]
-  /** Turns `fields` around: only these are shown, and all others are hidden. */
-  isRest?: boolean
+  /** Then `fields` are shown, and all others are hidden. */
+  hidesOthers?: boolean
   clear: Filter | false
   /** Shows a part of phone numbers: 137****0077. */
   leavesPart?: boolean

@@ -40,11 +40,11 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
 /** The column with a field's text pieces. They only narrow a search, which then looks at what the user may see. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
-export const hides = ({ fields, isRest = false }: Veil, field: string) => fields.includes(field) !== isRest
+export const hides = ({ fields, hidesOthers = false }: Veil, field: string) => fields.includes(field) !== hidesOthers
 
-function withoutHidden({ fields, isRest, leavesPart }: Veil, doc: Sql): Sql {
+function withoutHidden({ fields, hidesOthers, leavesPart }: Veil, doc: Sql): Sql {
   if (leavesPart) return fields.reduce(masked, doc)
-  if (!isRest) return sql`${doc} - ${fields}::text[]`
+  if (!hidesOthers) return sql`${doc} - ${fields}::text[]`
   return sql`
     (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(${doc}) where key = any(${fields}::text[]))`
 }

@@ -74,22 +74,22 @@ test('a user who makes a pay run reads once of each person who may be paid wrong
 test('only people who are paid for days on which they were not there are named, with these days', async () => {
   const all = workdays(1, 31)
   const without = (...days: number[]) => on(all.filter((day) => !days.includes(day)))
-  const people: (Person & { is: number; says?: string })[] = [
-    { name: '常', came: on(all), is: 6000 },
-    { name: '沈', came: on([3, 4]), is: 6000, says: '开工27天，出勤2天，按整月计薪' },
-    // he was off for months, and still has his old staff record
-    { name: '孙', came: on(workdays(21, 31)), is: 6000, says: '开工27天，出勤10天，按整月计薪' },
-    { name: '方', came: without(9), is: 6000, says: '开工27天，出勤26天，事假1天，按整月计薪' },
-    { name: '许', came: without(14, 15, 16), is: 6000 },
-    { name: '孟', came: without(22), is: 6000, says: '开工27天，出勤26天，按整月计薪' },
-    { name: '郑', came: [], isOnLongLeave: true, is: 6000, says: '开工27天，出勤0天，长假27天，按整月计薪' },
-    { name: '秦', came: on(workdays(10, 31)), since: december(10), is: 4400 },
-    { name: '钱', came: on(workdays(-20, 18)), left: true, is: 3600 },
+  const people: (Person & { paid: number; says?: string })[] = [
+    { name: '常', came: on(all), paid: 6000 },
+    { name: '沈', came: on([3, 4]), paid: 6000, says: '开工27天，出勤2天，按整月计薪' },
+    // he has come back after months, and his staff record is still the old one
+    { name: '孙', came: on(workdays(21, 31)), paid: 6000, says: '开工27天，出勤10天，按整月计薪' },
+    { name: '方', came: without(9), paid: 6000, says: '开工27天，出勤26天，事假1天，按整月计薪' },
+    { name: '许', came: without(14, 15, 16), paid: 6000 },
+    { name: '孟', came: without(22), paid: 6000, says: '开工27天，出勤26天，按整月计薪' },
+    { name: '郑', came: [], isOnLongLeave: true, paid: 6000, says: '开工27天，出勤0天，长假27天，按整月计薪' },
+    { name: '秦', came: on(workdays(10, 31)), since: december(10), paid: 4400 },
+    { name: '钱', came: on(workdays(-20, 18)), left: true, paid: 3600 },
     // one works from Monday to Friday, the other on three days a week
-    { name: '白', came: on(workdays(1, 31, [1, 2, 3, 4, 5])), is: 6000 },
-    { name: '辛', came: on(workdays(1, 31, [1, 3, 5])), is: 6000 },
+    { name: '白', came: on(workdays(1, 31, [1, 2, 3, 4, 5])), paid: 6000 },
+    { name: '辛', came: on(workdays(1, 31, [1, 3, 5])), paid: 6000 },
     // worked on a Sunday, too
-    { name: '古', came: on([...all, 13]), is: 6000 },
+    { name: '古', came: on([...all, 13]), paid: 6000 },
   ]
   const { store, idOf, saveSheet, settle } = await firm(people)
   const leave = (name: string, type: string, from: number, to: number) =>
@@ -99,7 +99,7 @@ test('only people who are paid for days on which they were not there are named, 
   await saveSheet()
   const { lines, msg } = await settle()
   const paid = lines.map(({ name, amount }: Doc) => [name, amount])
-  expect(Object.fromEntries(paid)).toEqual(Object.fromEntries(people.map(({ name, is }) => [name, is])))
+  expect(Object.fromEntries(paid)).toEqual(Object.fromEntries(people.map(({ name, paid }) => [name, paid])))
   expectSaid(
     msg,
     people.flatMap(({ name, says }) => (says ? `${says}：${name}` : [])),
@@ -122,9 +122,9 @@ test('where people take turns to rest, only those who stay away longer are named
     await update(world.db, 'T_staff', { _id: guarded.idOf(name) }, { position_fid: guarded.idOf('沈') })
   await guarded.saveSheet()
   expect((await guarded.settle()).msg).toBeUndefined()
-  const few = await firm(['常', '沈', '罗', '方'].map((name, at) => ({ name, came: at ? [] : days(1, 31) })))
-  await few.saveSheet()
-  expect((await few.settle()).msg).toBeUndefined()
+  const hardlyPunching = await firm(['常', '沈', '罗', '方'].map((name, at) => ({ name, came: at ? [] : days(1, 31) })))
+  await hardlyPunching.saveSheet()
+  expect((await hardlyPunching.settle()).msg).toBeUndefined()
 })
 
 test('in a firm without punches people on leave are named, and those who come or go', async () => {

@@ -16,14 +16,14 @@ export async function saveOrAnswer<T>(
   const { me, body } = call
   if (!body.asks) return limitedWrite(call, what, work)
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  // the request stores its key: it counts as a change, also when it is about a deletion
+  // it stores the key of the save, so it counts as a change, even if it asks about a deletion
   const answer = await limitedWrite(call, 'change', async (tx) => {
     const _id = await recordSavedWith(tx, tbname, saveKeyOf(me, String(body.saveKey)))
-    return _id ? { of: await work(tx, _id) } : undefined
+    return _id ? { reply: await work(tx, _id) } : undefined
   })
   // from now on the save itself is refused, too, if it still arrives
   if (!answer) throw new Refusal(NOT_STORED, 410)
-  return answer.of
+  return answer.reply
 }
 
 /** The same answer as the first time, also when colleagues have changed the record since. */
@@ -39,7 +39,7 @@ export const changeOnce: Writer = async (write, writeAsUsual) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await writeAsUsual(write)
-  // nothing was changed: by the key a user could ask for a record that he may neither change nor see
+  // nothing was changed: with the key, a user could ask about a record that is closed to him
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

@@ -30,7 +30,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
 
   const time = now()
   const sums = home.mainData.flatMap((tile) =>
-    'tbname' in tile ? [monthlySums(tile.tbname, tile.noCol, gid, time)] : [],
+    'tbname' in tile ? [monthlySums(tile.tbname, Boolean(tile.noCol), gid, time)] : [],
   )
   const requests = { sums, output: [pieceWork(gid, time)], customers: [salesByCustomer(gid)] }
   const all = { ...requests, 'all together': Object.values(requests).flat() }

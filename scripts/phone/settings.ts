@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 
 /** What each firm sets for its own packages, by environment variables. */
 export interface Settings {
-  /** SERVER: where the back end is. Phones let a packed app speak to safe addresses only. */
+  /** SERVER: where the back end is. Phones let a packed app speak only to addresses with https. */
   server: string
   /** APP_ID: by it phones tell apps apart. Never change it: phones would take the next version for another app. */
   id: string

@@ -36,10 +36,7 @@ export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
 
-/**
- * Writes rows into the sheet: with the mode "excelin" those that the user imports, otherwise a page from the server.
- * With a `count` of 0 they go below the rows in use, otherwise they replace the first ones.
- */
+/** Writes a page from the server, or the `given` rows of an import: with a `count` of 0 below the rows in use. */
 export async function setRows(
   mode: string,
   sheet: SheetState,
@@ -96,7 +93,8 @@ export function addCandidate(column: Column, value: unknown) {
   const source: unknown[] = (column.source ??= [])
   let known = offered.get(source)
   if (known?.count !== source.length) known = { count: source.length, values: new Set(source) }
-  if (!known.values.has(value)) known.count = source.push(value)
+  if (!known.values.has(value)) source.push(value)
+  known.count = source.length
   known.values.add(value)
   offered.set(source, known)
 }

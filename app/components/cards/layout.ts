@@ -3,7 +3,7 @@ import { isOnNestedCard } from '#model/cards.ts'
 import { previewOf, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
 import { restHint } from '#model/open-records.ts'
-import { isNamed } from '#model/posting.ts'
+import { isRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -131,7 +131,7 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
     const [label, text] = [labelOf(slot, '：'), textIn(record, slot, fa, cardText(value, columnOf(fa, slot)))]
     return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })
-  if (isEmpty(record.name) || isNamed(record.productId)) return lines
+  if (isEmpty(record.name) || isRecord(record.productId)) return lines
   return [{ colname: 'name', label: '', text: String(record.name), wide: true }, ...lines]
 }
 

@@ -4,7 +4,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack, pageStack } from '#app/kit/pages.ts'
 import { isNumeric, toNumber } from '#model/amount.ts'
-import { areGoods, GIFT, isNamed, worthOf } from '#model/posting.ts'
+import { areGoods, GIFT, isRecord, worthOf } from '#model/posting.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
@@ -75,7 +75,7 @@ export async function setDetail(editor: Editor, command: string) {
     const { unitPrice, amount, productId } = editor.myCol
     const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
     // a line that settles a debt needs an amount; goods and people owe nothing
-    const settlesNothing = isNamed(productId) && worthOf(productId) !== undefined && !toNumber(amount)
+    const settlesNothing = isRecord(productId) && worthOf(productId) !== undefined && !toNumber(amount)
     const wrong = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
     if (!priced || !wrong) return false
     const isGift = isNumeric(unitPrice) && toNumber(unitPrice) === 0 && areGoods(columnsOf(editor.fa))

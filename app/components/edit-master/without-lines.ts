@@ -36,13 +36,13 @@ const isNamed = (value: unknown) =>
   typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
 function addition({ fa, generated }: Editor, content: Doc): Datar {
-  const made = Object.keys(generated).filter((id) => content[id] === generated[id])
+  const keptNumbers = Object.keys(generated).filter((id) => content[id] === generated[id])
   const saveKey = newKey()
-  const contentObj = { ...content, [RECORD_KEY]: saveKey, ...(made.length && { [GENERATED_KEY]: made }) }
+  const contentObj = { ...content, [RECORD_KEY]: saveKey, ...(keptNumbers.length && { [GENERATED_KEY]: keptNumbers }) }
   return { tbname: fa.tbname, M_action: 'TianJia', saveKey, contentObj }
 }
 
-/** Of rights only the changed rows are sent: a colleague may have taken others away since. */
+/** Of a position's rights (`selArray`) only the changed rows are sent: a colleague may have taken others away since. */
 function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   const changed = changes(content, loaded)
   for (const { id } of columnsOf(fa).filter(({ type }) => type === 'selArray')) {
@@ -76,13 +76,17 @@ const listsIn = ({ fa, loaded }: Editor, changed: Doc): string[] =>
     fieldsOf(column).filter((field) => field in changed && isList(column, changed[field], loaded[field])),
   )
 
-/** Asks the user whether his amounts replace those of a colleague, which `agree` holds. */
-async function savesAnyway(editor: Editor, changed: Doc, { message, agree = [] }: CloudError): Promise<boolean> {
+/** Asks the user whether his amounts replace those of a colleague. */
+async function savesAnyway(
+  editor: Editor,
+  changed: Doc,
+  { message, agree: storedAmounts = [] }: CloudError,
+): Promise<boolean> {
   const { loaded } = editor
   const amounts = amountsIn(editor, changed)
-  const others = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(agree[at]))
+  const others = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(storedAmounts[at]))
   // the user has now seen them: the server does not ask again
-  for (const [at, id] of amounts.entries()) loaded[id] = Number(agree[at])
+  for (const [at, id] of amounts.entries()) loaded[id] = Number(storedAmounts[at])
   const content = `${message}\n您填写的是${others.map((id) => changed[id]).join('、')}`
   return (await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })) === true
 }

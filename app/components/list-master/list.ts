@@ -96,7 +96,7 @@ export function showTools({ fa }: List, tools: Record<string, boolean>) {
 }
 
 /** A failed request has told the user already, and rejects with false: the work ends there without an error. */
-export async function untilFailure(work: () => Promise<unknown>) {
+export async function stopAtFailure(work: () => Promise<unknown>) {
   try {
     await work()
   } catch (reason) {

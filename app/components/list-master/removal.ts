@@ -6,7 +6,7 @@ import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isFriendList, untilFailure } from './list.ts'
+import { isFriendList, stopAtFailure } from './list.ts'
 import type { List } from './list.ts'
 import { fillUp } from './loads.ts'
 
@@ -18,7 +18,7 @@ export async function onDelete(list: List, row: Doc) {
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
 }
 
-/** For the question before a deletion. Undefined when a row must stay: `usesOf` has told the user. */
+/** For the question before a deletion. Undefined if the server could not say which records use these rows. */
 export async function lossInWords({ fa }: List, rows: Doc[]): Promise<string | undefined> {
   const uses = await usesOf(fa, { _id: { $in: rows.map(({ _id }) => _id) } })
   return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')
@@ -26,13 +26,13 @@ export async function lossInWords({ fa }: List, rows: Doc[]): Promise<string | u
 
 /** From the last to the first, so that the places in the messages stay right. */
 export async function batchDelete(list: List, rows: Doc[]) {
-  const deleteAll = async (say: Say) => {
+  const deleteAll = async (showSign: Say) => {
     for (const row of [...rows].reverse()) {
-      say()
+      showSign()
       await toDelete(list, row)
     }
   }
-  await waitFor((say) => untilFailure(() => deleteAll(say)), '正在删除')
+  await waitFor((showSign) => stopAtFailure(() => deleteAll(showSign)), '正在删除')
   await fillUp(list)
 }
 

@@ -11,7 +11,10 @@ const [TO_DO] = tileTabs
 export const tilesOf = (tiles: Tile[], tab: TileTab) =>
   tiles.filter((tile) => tile.look && (tab === TO_DO ? tile.cardTbname : tile.type === tab))
 
-export const badgeOf = (count = 0) => (count < 1990 ? String(count || '') : '99+')
+/** No slip: 1989 is shown in full. */
+const FIRST_SHORTENED = 1990
+
+export const badgeOf = (count = 0) => (count < FIRST_SHORTENED ? String(count || '') : '99+')
 
 export function showTiles(list: List) {
   ready(list.$life, 'routes', () => getLook(list.tbData as Tile[], ownMatrix(), list.fa))

@@ -36,7 +36,7 @@ function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const forOthers = closed.filter(({ others }) => others.length)
   const hidden = closed.filter((one) => !forOthers.includes(one)).flatMap(({ fields }) => fields)
   const shown = [...describedFields(tbname)].filter((field) => !hidden.includes(field))
-  return [...forOthers, { fields: shown, isRest: true, others: [] }]
+  return [...forOthers, { fields: shown, hidesOthers: true, others: [] }]
 }
 
 const openers = new Set(

@@ -7,16 +7,16 @@ import { bestCustomers, byMonth, outputByStaff, withSalesValue } from './reports
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { salesByCustomer, monthsUpTo, pieceWork, monthlySums } from './reports.requests.ts'
 
-/** A user who may see all three tables gets the chart of what each worker's goods were sold for. */
+/** The chart shows for how much the goods of each worker were sold: only to a user who may see all three tables. */
 const TABLES_OF_OUTPUT = ['T_work', 'T_staff', 'T_outProduct']
 
 export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   const { gid } = da
   const time = now()
   const months = monthsUpTo(time)
-  const sumOf = async ({ title, tbname, noCol = '' }: ReportTile): Promise<[string, number[]]> => [
+  const sumOf = async ({ title, tbname, noCol }: ReportTile): Promise<[string, number[]]> => [
     title,
-    byMonth(await rowsOf(monthlySums(tbname!, noCol, gid, time)), months),
+    byMonth(await rowsOf(monthlySums(tbname!, Boolean(noCol), gid, time)), months),
   ]
   const [sums, output, customers] = await Promise.all([
     Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),

@@ -19,12 +19,11 @@ const within = (time: number): Filter => ({ $gte: startsOfMonths(time)[0], $lt: 
 
 const month = { $dateToString: { format: '%Y-%m', date: { $add: ['$register_date', EIGHT_HOURS] } } }
 
-/** If `noCol` names the field that marks settled records, only what is still open counts. */
-export const monthlySums = (tbname: string, noCol: string, gid: string, time: number): Request => ({
+export const monthlySums = (tbname: string, onlyUnpaid: boolean, gid: string, time: number): Request => ({
   tbname,
   M_action: 'ChaXunFLSUM',
-  matchObj: { gid, register_date: within(time), ...(noCol && OPEN) },
-  pushObj: { _id: month, amount: { $sum: (noCol ? leftIn : dueIn)('dueAmount') } },
+  matchObj: { gid, register_date: within(time), ...(onlyUnpaid && OPEN) },
+  pushObj: { _id: month, amount: { $sum: (onlyUnpaid ? leftIn : dueIn)('dueAmount') } },
   sortText: '_id',
 })
 

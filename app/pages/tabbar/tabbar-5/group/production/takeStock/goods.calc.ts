@@ -53,7 +53,7 @@ export function isGoodsList(rows: Doc[]) {
 export const namelessWarning = (rows: Doc[]) =>
   warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
-export const uncountedWarning = (rows: Doc[]) =>
+export const unreadStockWarning = (rows: Doc[]) =>
   warningOf(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
 
 function warningOf(rows: Doc[], what: string, isMeant: (row: Doc) => boolean) {

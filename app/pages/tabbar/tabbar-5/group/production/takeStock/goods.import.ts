@@ -6,15 +6,15 @@ import { da } from '#app/common/data/da.ts'
 import { allRows } from '#app/common/request/all.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isGoodsList, namesIn, newGoods, namelessWarning, uncountedWarning, unknownTitles } from './goods.calc.ts'
+import { isGoodsList, namesIn, newGoods, namelessWarning, unreadStockWarning, unknownTitles } from './goods.calc.ts'
 
 const NAMES_PER_REQUEST = 100
 
-/** Resolves the new articles: all are stored, or none. Known articles do not change. */
+/** Resolves the new articles: all are stored, or none. A known name in another size or unit is a new article, too. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
-  if (!(da.groupInfo && da.groupInfo.fullname)) return refuse('操作取消，获取公司信息失败')
+  if (!(da.groupInfo && da.groupInfo.fullname)) return importNothing('操作取消，获取公司信息失败')
   if (!isGoodsList(rows))
-    return refuse('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、采购价、销售价、存量')
+    return importNothing('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、采购价、销售价、存量')
   const strange = unknownTitles(rows)
   const content = `商品没有这些列，不会导入：${listed(strange, '列')}`
   if (strange.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
@@ -24,21 +24,21 @@ export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   const { uid, gid } = da
   const nameless = namelessWarning(rows)
-  const wanted = newGoods(rows, await known(tbname, rows, gid), { now: now(), uid, gid })
-  if (!wanted.length) return refuse(['没有新的商品', nameless].join('\n'))
+  const wanted = newGoods(rows, await articlesOfSameNames(tbname, rows, gid), { now: now(), uid, gid })
+  if (!wanted.length) return importNothing(['没有新的商品', nameless].join('\n'))
   say(`正在处理 ${wanted.length} 条`)
   const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
   toast('操作完成', 'success')
-  for (const left of [nameless, uncountedWarning(rows)]) if (left) toast(left)
+  for (const left of [nameless, unreadStockWarning(rows)]) if (left) toast(left)
   return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 
-const refuse = (text: string): Doc[] => {
+const importNothing = (text: string): Doc[] => {
   toast(text)
   return []
 }
 
-async function known(tbname: string, rows: Doc[], gid: string): Promise<Doc[]> {
+async function articlesOfSameNames(tbname: string, rows: Doc[], gid: string): Promise<Doc[]> {
   const names = namesIn(rows)
   const found: Doc[] = []
   for (let from = 0; from < names.length; from += NAMES_PER_REQUEST) {

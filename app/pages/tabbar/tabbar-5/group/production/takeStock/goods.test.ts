@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { rowsBelow } from '#app/common/sheet/readSheet.ts'
-import { isGoodsList, keyOf, newGoods, namelessWarning, uncountedWarning, titles, unknownTitles } from './goods.calc.ts'
+import {
+  isGoodsList,
+  keyOf,
+  newGoods,
+  namelessWarning,
+  unreadStockWarning,
+  titles,
+  unknownTitles,
+} from './goods.calc.ts'
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
@@ -83,5 +91,5 @@ test('a stock that is no number is 0, and the user hears where it stands', () =>
   const stocks = ['1,200个', '', '12箱', '1e999', -3]
   const rows = stocks.map((存量, at) => row(`白卡${at}`, { 存量 }))
   expect(newGoods(rows, [], stamps).map(({ existCount }) => existCount)).toEqual(['1200', 0, 0, 0, -3])
-  expect(uncountedWarning(rows)).toBe('2行存量不是数字，按0导入，最先是第4行')
+  expect(unreadStockWarning(rows)).toBe('2行存量不是数字，按0导入，最先是第4行')
 })
