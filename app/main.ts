@@ -73,13 +73,13 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(
     () => {
-      emit('inSight')
+      emit('appInFront')
       later(1000, () => da.auto || void linkGoEasy())
       later(5000, () => void checkSock())
     },
     () => {
       da.auto = false
-      emit('outOfSight')
+      emit('appInBackground')
     },
   )
   on('logined', () => void linkGoEasy())

@@ -2,7 +2,7 @@
 import type { PageWords } from './page.ts'
 import type { Datar, Doc } from './request.ts'
 
-export type Deciders = 'position' | 'members' | 'owner' | 'writer' | 'administrator' | 'founder'
+export type Deciders = 'position' | 'members' | 'owner' | 'writerAndAdministrator' | 'administrator' | 'founder'
 
 export interface Rights {
   look: boolean
@@ -139,8 +139,8 @@ export interface TableData extends PageWords {
   rowsOf?: 'companies' | 'accounts'
   /**
    * Who may write. Usually the position of a user decides in the tables of a company, and the owner in those of a user.
-   * The administrator also reads and deletes what a "writer" has written. With "founder" every user may add records and
-   * change his own; others may change them if their position allows it.
+   * With "writerAndAdministrator" the administrator also reads and deletes what users have written to him. With
+   * "founder" every user may add records and change his own; others may change them if their position allows it.
    */
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */

@@ -19,6 +19,6 @@ test('a picture that could not load appears once the server is back, unless its 
   for (const target of [kept, emptied]) fail({ target })
   expect(kept.src).toContain(recordPicture(''))
   emptied.src = recordPicture('')
-  emit('inReach')
+  emit('serverIsBack')
   expect([kept.src, emptied.src]).toEqual(['https://office.example/a.jpg', recordPicture('')])
 })

@@ -48,7 +48,7 @@ export function replaceLostPictures() {
   }
   // the events of lost pictures do not bubble: the window hears them only while they are on their way down
   addEventListener('error', replace, true)
-  on('inReach', () => {
+  on('serverIsBack', () => {
     for (const [image, address] of lostAddresses) if (image.isConnected && image.src.endsWith(LOST)) image.src = address
     lostAddresses.clear()
   })

@@ -33,7 +33,7 @@ test('a lost request is sent again, but one that changes something only if it ma
 
 test.each([500, 504])('work to which the server answers %i is done again until the server can', async (status) => {
   const back = vi.fn()
-  on('inReach', back)
+  on('serverIsBack', back)
   turns = [() => answer(status), () => answer(status), () => answer(200, { code: 200 })]
   const done = repeatUntilAnswered(() => call('ZSGC', read))
   await vi.advanceTimersByTimeAsync(60_000)

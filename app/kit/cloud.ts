@@ -114,11 +114,11 @@ export async function repeatUntilAnswered<Result>(work: () => Promise<Result>): 
 
 let back: Promise<void> | undefined
 
-/** When the server is back, the event `inReach` tells all pages, which may repeat what has failed. */
+/** When the server is back, the event `serverIsBack` tells all pages, which may repeat what has failed. */
 function whenServerIsBack(): Promise<void> {
   back ??= waitForServer().then(() => {
     back = undefined
-    emit('inReach')
+    emit('serverIsBack')
   })
   return back
 }

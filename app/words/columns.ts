@@ -100,7 +100,8 @@ export const checks = {
   isNotEmpty: () => check('isNotEmpty'),
   isNoRepeat: () => check('isNoRepeat', { findArray: [] }),
   isLength: (minLength: number, maxLength: number) => check('isLength', { minLength, maxLength }),
-  named: check,
+  isPhone: () => check('isphone'),
+  fills: check,
 }
 
 /** A place on the card of a record, for the value of the column `colname`. */

@@ -39,7 +39,7 @@ export const moneyTable = (words: MoneyWords) =>
         }),
         col('serialNumber', '流水号', 'text', {
           ...locked,
-          funs: [checks.named('formCodeNumber', { ind: 3 }), checks.isNotEmpty()],
+          funs: [checks.fills('formCodeNumber', { ind: 3 }), checks.isNotEmpty()],
         }),
         col('names', '系列名称', 'text', { funs: [checks.isNotEmpty()] }),
         col('orderNums', words.orderNumber, 'text', inner),

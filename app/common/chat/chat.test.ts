@@ -119,7 +119,7 @@ test('the unsent messages of a closed window are sent by the next one that comes
   start([friendOf('anna')])
   answer = () => 200
   for (const [key, value] of left) phone.set(key, value)
-  emit('inSight')
+  emit('appInFront')
   await seconds(0)
   expect([stored, shown()]).toEqual([['一'], [['一', '']]])
 })
@@ -138,7 +138,7 @@ test.each([undefined, 500, 429])(
       ['二', fault],
     ])
     answer = () => 200
-    emit('inReach')
+    emit('serverIsBack')
     await seconds(0)
     expect(stored.sort()).toEqual(['一', '二', '给本'].sort())
   },
@@ -217,7 +217,7 @@ describe('a recording', () => {
     start([friendOf('anna')])
     vi.mocked(upload).mockImplementation(async (_, name) => `/files/x/${name}`)
     answer = () => 200
-    emit('inReach')
+    emit('serverIsBack')
     await seconds(3)
     expect(stored).toEqual(['一', '/files/x/语音.mp3', '三'])
     expect([phone.size && [...phone.keys()].filter((key) => key.includes('unsent')), files.size]).toEqual([[], 0])

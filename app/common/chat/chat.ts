@@ -95,4 +95,4 @@ export function sendUnsent() {
   for (const one of unsent()) if (one.file) void prepare(one)
   for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)
 }
-on('inSight', sendUnsent)
+on('appInFront', sendUnsent)

@@ -290,7 +290,7 @@ describe('a chat', () => {
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
     one.infoCount = 4
-    emit('inReach')
+    emit('serverIsBack')
     await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
     expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ _id: 'a', infoCount: 3 })
     expect(one.infoCount).toBe(4)
@@ -302,7 +302,7 @@ describe('a chat', () => {
     await markRead(one)
     // the request had reached the server, which then got another message for the user
     Object.assign(one, { infoCount: 1, up_time: 9 })
-    emit('inReach')
+    emit('serverIsBack')
     await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
     expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ infoCount: 1, up_time: { $lte: 5 } })
     await Promise.resolve()
@@ -310,7 +310,7 @@ describe('a chat', () => {
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
     forgetUser()
-    emit('inReach')
+    emit('serverIsBack')
     expect(asked('ZSGC')).toHaveLength(3)
   })
 

@@ -125,7 +125,7 @@ export async function markRead(friend: Doc) {
   const seen = { _id, uid: da.uid, infoCount }
   const tell = async (matchObj: Doc) => {
     const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }
-    const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => void once('inReach', again))
+    const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => void once('serverIsBack', again))
     if (friendNews !== da.friendNews) return
     noteOwnChange(reply?.data)
     // news that the server gave before this change may have brought the count back

@@ -45,7 +45,7 @@ export const isLongOutage = (firstFailure: number) => networkType() === 'none' |
 
 /** Called when the server has answered a request: all others that wait for it are sent again at once. */
 export const retryNow = () => [...waiting].forEach((onReply) => onReply())
-on('inReach', retryNow)
+on('serverIsBack', retryNow)
 
 /** Whether a new try is useless. It is not for a user who signs in again (401), or a server that was busy (408, 429). */
 export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)

@@ -169,7 +169,7 @@ test('a user who signs in while the phone opens the connection of the one before
 test('after an outage a connection that only looks open is replaced', async () => {
   vi.mocked(receive).mockClear()
   vi.advanceTimersByTime(1)
-  emit('inReach')
+  emit('serverIsBack')
   expect(connection.send).toHaveBeenCalledWith('1')
   expect(receive).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(5000)
@@ -178,7 +178,7 @@ test('after an outage a connection that only looks open is replaced', async () =
 
 test('a user who comes back to the app sees new messages at once, also where the connection has died', () => {
   vi.mocked(receive).mockClear()
-  emit('inSight')
+  emit('appInFront')
   expect(receive).toHaveBeenCalledTimes(1)
 })
 

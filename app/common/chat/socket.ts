@@ -167,14 +167,14 @@ function checkOften(connection = socket) {
 }
 
 /** After an outage the connection may be dead, and notices lost. */
-on('inReach', () => {
+on('serverIsBack', () => {
   if (!da.sock.connected) return
   void ping()
   fetchNews()
 })
 
 /** The connection may have died while the app was in the background, and a new one takes a while. */
-on('inSight', fetchNews)
+on('appInFront', fetchNews)
 
 export interface Envelope {
   message: string

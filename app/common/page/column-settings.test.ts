@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { pageData } from './page.ts'
 import { da } from '#app/common/data/da.ts'
 import { getTable, setTable } from './column-settings.ts'
-import { setRows, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { setRows, storedRows, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells, SheetState } from '#app/common/sheet/sheetRows.ts'
 
 const call = vi.hoisted(() => vi.fn<(name: string, datar: Doc) => Promise<Doc>>())
@@ -94,7 +94,7 @@ test('the next page of a sheet follows its used rows, and repeats none', async (
   await setRows('nn', state, '', grid, 0)
   expect(grid.options.data.map(([name]) => name)).toEqual(['one', 'two', ''])
   expect(grid.options.columns[1]).toMatchObject({ source: ['red'] })
-  expect(stored.get(grid.options.data[1]!)?.record._id).toBe('2')
+  expect(storedRows.get(grid.options.data[1]!)?.record._id).toBe('2')
 })
 
 test('a failed load can be tried again', async () => {

@@ -107,7 +107,7 @@ export function decidingTable({ tbname }: PageData, route: string) {
 }
 
 /** Whether the user reads and deletes what all users have written: the administrator does, complaints for example. */
-export const readsAll = (fa: PageData) => decidersOf(fa) === 'writer' && isAdministrator()
+export const readsAll = (fa: PageData) => decidersOf(fa) === 'writerAndAdministrator' && isAdministrator()
 
 /** Finds one record or several by id, and by their owner where the table has one and the user is no visitor. */
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
@@ -116,7 +116,7 @@ export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
 /** Sets rights, tools and icons in a page's data. Until the server has told the user's position, he may only look. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
   const deciders = decidersOf(fa)
-  if (deciders === 'owner' || deciders === 'writer' || deciders === 'administrator') {
+  if (deciders === 'owner' || deciders === 'writerAndAdministrator' || deciders === 'administrator') {
     if (deciders === 'administrator' && !isAdministrator()) fa.permission = { ...LOOK_ONLY }
     if (da.share) lookOnly(fa)
     return

@@ -24,8 +24,7 @@ export async function purchasePrices(fa: PageData, goods: Doc[]): Promise<PriceO
       matchObj: { productId: { $in: goods.flatMap(({ _id }) => _id ?? []) }, ...ownerOf(fa) },
       pushObj: { _id: { productId: '$productId', unit: '$unit' }, unitPrice: { $last: '$unitPrice' } },
     },
-    true,
-    true,
+    { quiet: true, again: true },
   )
   const paid = await waitBriefly(Promise.race([asked, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')

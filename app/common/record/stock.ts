@@ -7,7 +7,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean): Promise<boolean> {
   if (!lacks()) return false
   const matchObj = { _id: goods._id, ...ownerOf(fa) }
-  const asked = rowsOf({ tbname: fa.tbname, matchObj, projectObj: { existCount: 1 }, pageSize: 1 }, true)
+  const asked = rowsOf({ tbname: fa.tbname, matchObj, projectObj: { existCount: 1 }, pageSize: 1 }, { quiet: true })
   const [known] = await asked.catch(() => [])
   // the server checks the quantity again at the save
   if (!known) return false

@@ -69,7 +69,7 @@ test('a request that gets lost at the start is sent again, and the user reads no
   answer = { code: 200, data: { data: rows } }
   const lost = new Promise((_, reject) => setTimeout(reject, 60_000, new Error('连接超时')))
   vi.mocked(call).mockReturnValueOnce(lost)
-  const found = rowsOf({ tbname: 'T_x' }, false, true)
+  const found = rowsOf({ tbname: 'T_x' }, { again: true })
   await vi.advanceTimersByTimeAsync(6_000)
   expect(await found).toEqual(rows)
   await vi.advanceTimersByTimeAsync(60_000)

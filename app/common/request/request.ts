@@ -137,8 +137,7 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
 /** The rows of a query, if any. `quiet`: the user hears of no failure. `again`: a lost request is sent once more. */
 export const rowsOf = async (
   datar: Partial<Datar> & { tbname: string },
-  quiet = false,
-  again = false,
+  { quiet = false, again = false }: Pick<ZuvEvt, 'quiet' | 'again'> = {},
 ): Promise<Doc[]> =>
   (await zuvData({
     datar: { M_action: 'ChaXun', page: 1, pageSize: 500, ...datar },

@@ -22,7 +22,7 @@ async function companiesAsStaff(quiet = false): Promise<string[]> {
     matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
     pushObj: { _id: '$gid' },
   }
-  const rows = await rowsOf(query, quiet, true)
+  const rows = await rowsOf(query, { quiet, again: true })
   return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
 }
 
@@ -47,7 +47,7 @@ function chooseCompany(companies: Doc[], staffIn: string[]) {
 
 async function companiesOf(staffIn: string[], quiet = false) {
   const query = { tbname: 'T_group', matchObj: await companyFilter(staffIn), projectObj: { vis_d: 0 } }
-  return rowsOf(query, quiet, true)
+  return rowsOf(query, { quiet, again: true })
 }
 
 /** The phone's key for the id of a user who had no company at the last start. */
@@ -144,7 +144,7 @@ export function ownStaff(anew = false): Promise<unknown> {
 /** Loads staff records with position, wage and shifts. The first one becomes the user's own. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
-  const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, false, true)
+  const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, { again: true })
   await addShifts(rows, gid)
   // the user has gone to another company meanwhile, where these rights do not count
   if (!rows.length || gid !== da.gid) return rows.length ? rows : false
@@ -160,7 +160,7 @@ async function addShifts(rows: Doc[], gid: string) {
   const wanted = [...new Set(rows.flatMap(shiftsOf))]
   if (!wanted.length) return
   const query = { tbname: 'T_attClass', matchObj: { _id: { $in: wanted }, gid }, projectObj: { p_ids: 0 } }
-  const shifts = await rowsOf(query, false, true)
+  const shifts = await rowsOf(query, { again: true })
   for (const row of rows) {
     if (!shiftsOf(row).length) continue
     const own = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))

@@ -9,7 +9,7 @@ async function useTable(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkF
   if (given?.length) da[field] = given as any
   else {
     const query = { tbname: 'T_config', matchObj: { name, gid: '1' }, projectObj: { gid: 0 }, pageSize: 20 }
-    const [shared] = await rowsOf(query, true)
+    const [shared] = await rowsOf(query, { quiet: true })
     if (shared) da[field] = shared.content
   }
   setStorage(field, da[field])

@@ -49,7 +49,7 @@ export async function newestVersion(quietly = false) {
     projectObj: { _id: 0 },
     pageSize: 20,
   }
-  const [version] = await rowsOf(query, quietly)
+  const [version] = await rowsOf(query, { quiet: quietly })
   return { version, isNewer: manifest.versionCode < Number(version?.versionCode) }
 }
 

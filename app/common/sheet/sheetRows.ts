@@ -32,7 +32,7 @@ interface SheetGrid {
 }
 
 /** The stored record of a row, and the values that its cells had then. New rows have no entry. */
-export const stored = new WeakMap<Cells, { record: Doc; cells: Cells }>()
+export const storedRows = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
 
@@ -56,7 +56,7 @@ export async function setRows(
     }
     const { columns, data } = grid.options
     const follows = count === 0
-    const known = follows && !imports ? new Set(data.map((row) => stored.get(row)?.record._id)) : undefined
+    const known = follows && !imports ? new Set(data.map((row) => storedRows.get(row)?.record._id)) : undefined
     // colleagues may have added or deleted records, which shifts others into the next page
     const rows = records
       .filter(({ _id }) => !known?.has(_id))
@@ -80,7 +80,7 @@ function cellsOf(record: Doc, columns: Column[], key: 'id' | 'title'): Cells {
 
 export function rowOf(record: Doc, columns: Column[]): Cells {
   const cells = cellsOf(record, columns, 'id')
-  stored.set(cells, { record, cells: [...cells] })
+  storedRows.set(cells, { record, cells: [...cells] })
   return cells
 }
 

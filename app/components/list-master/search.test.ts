@@ -44,7 +44,7 @@ test.each([
   ['wjmg0-1071', 'wjmg0-1071'],
   ['CK25011071。', 'CK25011071'],
 ])('the number of a record, such as %s, finds it, or a record with this number in its name', (text, number) => {
-  const numbered = { funs: [checks.named('formCodeNumber')] }
+  const numbered = { funs: [checks.fills('formCodeNumber')] }
   const columns = [
     col('supplier', '客户', 'text'),
     col('type', '类型', 'text'),

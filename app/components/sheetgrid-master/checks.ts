@@ -9,7 +9,7 @@ import type { Datar, Doc } from '#model/request.ts'
 import type { CheckCall, Column } from '#model/table.ts'
 import { callByName, defaultsFor, runsOn } from '#app/common/check/byName.ts'
 import { check } from '#app/common/check/index.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { takesNumber } from '#app/fields/index.ts'
 import { maxLengthOf } from '#app/fields/readings.ts'
@@ -73,7 +73,7 @@ export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
 /** Only changed values are checked. Whether a value is taken (`isNoRepeat`) the server checks at the save. */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!isCellChanged(row, x)) return []
-  const most = maxLengthOf(column, stored.get(row)?.cells[x])
+  const most = maxLengthOf(column, storedRows.get(row)?.cells[x])
   const isLong = most !== undefined && [...String(row[x] ?? '')].length > most
   const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && runsOn(name, 'check', row[x]))
   return isLong ? [...named, { name: 'isLength', param: { maxLength: most } }] : named

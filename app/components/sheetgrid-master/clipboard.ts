@@ -2,7 +2,7 @@
 import { numberingOf } from '#model/numbers.ts'
 import type { Column } from '#model/table.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { pause } from '#app/kit/life.ts'
@@ -147,7 +147,7 @@ function cellsFor(
       return { row, x: places[k]!, text: text.trim(), source }
     })
     // the copy of a record gets a number of its own
-    const isNewRecord = isOwnCopy && line.length > 1 && !stored.has(row)
+    const isNewRecord = isOwnCopy && line.length > 1 && !storedRows.has(row)
     if (isNewRecord) return cells.filter(({ x }) => !isNumbered(columns[x]!))
     return isChangedCopy ? cells.filter(({ x }) => !columns[x]!.hidden) : cells
   })

@@ -1,5 +1,5 @@
 /** The rows of a spreadsheet page that the user may not change or add. */
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { Sheet } from './sheet.ts'
@@ -13,7 +13,7 @@ const may = ({ asksRights, permission }: PageData, right: 'add' | 'edit' | 'del'
 export const mayChange = (fa: PageData, isStored: boolean) => may(fa, isStored ? 'edit' : 'add')
 export const mayRemove = (fa: PageData) => may(fa, 'del')
 
-export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, stored.has(row))
+export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, storedRows.has(row))
 
 export const NEEDS_LINES = '表格中不能新增：金额由明细得出，请从列表添加'
 
@@ -22,5 +22,5 @@ export function lacksLines({ fa }: Sheet, row: Cells): boolean {
   const { columns } = fa.tb_options!
   const lines = columns.findIndex(({ type }) => type === 'cardArray')
   const isSum = columns.some(({ id, readOnly }) => id === 'amount' && readOnly)
-  return isSum && lines >= 0 && !stored.has(row) && !row[lines]?.length
+  return isSum && lines >= 0 && !storedRows.has(row) && !row[lines]?.length
 }

@@ -1,6 +1,6 @@
 /** Loads the records of a spreadsheet page as the user scrolls, in the order that he has chosen, or those he seeks. */
 import { markRaw } from 'vue'
-import { firstFreeRow, setRows, stored } from '#app/common/sheet/sheetRows.ts'
+import { firstFreeRow, setRows, storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { isChanged } from './sheet.ts'
@@ -37,7 +37,7 @@ async function loadPage(sheet: Sheet, count?: number) {
 }
 
 const loadedRows = ({ grid }: Sheet) =>
-  grid!.options.data.filter((row) => stored.has(row) && !foundBySearch.has(row)).length
+  grid!.options.data.filter((row) => storedRows.has(row) && !foundBySearch.has(row)).length
 
 /** The user has scrolled near the end, taps the button there, or tries again after a failure. */
 export async function clickLoadMore(sheet: Sheet) {
@@ -124,7 +124,7 @@ async function loadListed(sheet: Sheet, listed: Listed) {
     const wanted = missing.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
     // the server leaves out records that colleagues have deleted
-    const come = new Set(rows.map((row) => stored.get(row)!.record._id))
+    const come = new Set(rows.map((row) => storedRows.get(row)!.record._id))
     if (come.size < wanted.length) listed.ids = markRaw(listed.ids.filter((id) => come.has(id) || !wanted.includes(id)))
     listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
     if (listed === sheet.found) for (const row of rows) foundBySearch.add(row)
@@ -170,7 +170,7 @@ async function loadTopRows(sheet: Sheet, ids: string[]): Promise<Cells[] | undef
   sheet.loadMore = false
   try {
     const rows = unknown.length ? await fetchRows(sheet, unknown) : []
-    for (const row of rows) known.set(stored.get(row)!.record._id, row)
+    for (const row of rows) known.set(storedRows.get(row)!.record._id, row)
     return ids.flatMap((id) => (known.has(id) ? [known.get(id)!] : []))
   } catch {
     toast('加载失败！')

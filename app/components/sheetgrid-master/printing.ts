@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import { exportedColumns } from '#app/common/paper/export.ts'
 import { signature } from '#app/common/paper/outsiders.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { numberIn } from '#app/common/text/texts.ts'
 import { textOf } from '#app/fields/readings.ts'
@@ -19,7 +19,7 @@ const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
 const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
 
 /** A stored record may lack its first field. */
-const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || stored.has(row))
+const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || storedRows.has(row))
 
 /** The titles, the rows in use, and as `rest` the records that the sheet had not loaded. */
 export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): string[][] {
@@ -31,7 +31,7 @@ export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
   const { columns, data } = grid!.options
   const wanted = exportedColumns(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
   const cell = (row: Cells, column: Column, x: number) =>
-    numberIn(textOf(x < 0 ? stored.get(row)?.record[column.id] : row[x], column), column)
+    numberIn(textOf(x < 0 ? storedRows.get(row)?.record[column.id] : row[x], column), column)
   const rows = [...rowsInUse(data), ...rest].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
   return [wanted.map(({ column }) => column.title), ...rows]
 }

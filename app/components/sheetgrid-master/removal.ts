@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -15,9 +15,9 @@ import type { Sheet } from './sheet.ts'
 const FAILED = '删除失败!'
 
 export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除本行记录不可恢复，是否继续？') {
-  if (!mayRemove(sheet.fa) && rows.some((row) => stored.has(row))) return toast(NO_RIGHT)
+  if (!mayRemove(sheet.fa) && rows.some((row) => storedRows.has(row))) return toast(NO_RIGHT)
   const records = rows.map((row) => recordOf(sheet, row))
-  const ids = rows.flatMap((row) => stored.get(row)?.record._id ?? [])
+  const ids = rows.flatMap((row) => storedRows.get(row)?.record._id ?? [])
   const uses = ids.length ? await usesOf(sheet.fa, { _id: { $in: ids } }) : ''
   if (uses === undefined) return
   const loses = [describeRecords(records, sheet.fa), uses].filter(Boolean).join('\n')
@@ -27,9 +27,9 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
 /** Rows that were never saved only leave the sheet. */
 async function removeRows(sheet: Sheet, rows: Cells[]) {
   const gone: Cells[] = []
-  const isStored = rows.some((row) => stored.has(row))
+  const isStored = rows.some((row) => storedRows.has(row))
   for (const row of rows) {
-    const record = stored.get(row)?.record
+    const record = storedRows.get(row)?.record
     if (record && !(await remove(sheet, record))) break
     gone.push(row)
   }

@@ -2,7 +2,7 @@
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { repeatMessage } from '#model/numbers.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { emit } from '#app/kit/bus.ts'
 import { CloudError } from '#app/kit/cloud.ts'
@@ -43,7 +43,7 @@ export async function UpdateAll(sheet: Sheet) {
 }
 
 async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say): Promise<boolean> {
-  const fresh = changed.filter((row) => !stored.has(row))
+  const fresh = changed.filter((row) => !storedRows.has(row))
   const goesOn = await sendAll(sheet, changed, refused, say).then(
     () => true,
     (error) => {
@@ -55,7 +55,7 @@ async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
   // the records are stored, even if their numbers can't be loaded now
   await showNumbers(
     sheet,
-    fresh.filter((row) => stored.has(row)),
+    fresh.filter((row) => storedRows.has(row)),
   ).catch(() => {})
   return goesOn
 }
@@ -70,8 +70,8 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
     if (reason) refused.push([row, reason])
     else passed.push(row)
   }
-  const fresh = passed.filter((row) => !stored.has(row))
-  const known = passed.filter((row) => stored.has(row))
+  const fresh = passed.filter((row) => !storedRows.has(row))
+  const known = passed.filter((row) => storedRows.has(row))
   for (const group of groups(fresh, GROUP)) {
     show(group[0]!)
     await addGroup(sheet, group, refused)
@@ -141,7 +141,7 @@ async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, ref
   if (others.length) await addGroup(sheet, others, refused)
   const open: Cells[] = []
   for (const [reason, [first, ...alike]] of named) {
-    const isStored = stored.has(first!) || refused.some(([row, why]) => row === first && why === reason)
+    const isStored = storedRows.has(first!) || refused.some(([row, why]) => row === first && why === reason)
     if (isStored) refused.push(...alike.map((row): Refused[0] => [row, reason]))
     else open.push(...alike)
   }

@@ -1,7 +1,7 @@
 /** The user selects cells of a spreadsheet page: a bar shows their value, a double tap asks whether to delete. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { waitFor } from '#app/kit/dialogs.ts'
@@ -55,7 +55,7 @@ export function showValue(sheet: Sheet) {
     sheet.shown = markRaw({ row, x })
     sheet.barKey++
   }
-  sheet.record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
+  sheet.record = { ...storedRows.get(row)?.record, ...recordOf(sheet, row) }
   sheet.reason = refusals.get(row)?.reason ?? (lacksLines(sheet, row) ? NEEDS_LINES : '')
   const { typing } = sheet
   // the answer of the server to an earlier value must not replace what the user is typing
@@ -110,7 +110,7 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   if (ex === '' || ey === '') return false
   const { columns, data } = grid!.options
   const row = data[ey]!
-  const isNew = !stored.has(row) && (row === sheet.newRow || isBlank(row))
+  const isNew = !storedRows.has(row) && (row === sheet.newRow || isBlank(row))
   const stops = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
   const right = stops.find((x) => x > ex)
   const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])

@@ -5,7 +5,7 @@ import { heads } from '#app/words/heads.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { stored } from '#app/common/sheet/sheetRows.ts'
+import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
@@ -126,7 +126,7 @@ export function writeCells({ grid }: Sheet, row: Cells, values: Doc, step?: Step
 /** Writes values that the server has stored already: they need no saving. */
 export function writeStored(sheet: Sheet, row: Cells, values: Doc) {
   writeCells(sheet, row, values)
-  const before = stored.get(row)
+  const before = storedRows.get(row)
   if (!before) return
   sheet.grid!.options.columns.forEach(({ id }, x) => {
     if (id in values) before.cells[x] = values[id] ?? ''
@@ -140,7 +140,7 @@ const alike = (one: unknown, other: unknown) =>
     ? JSON.stringify(one) === JSON.stringify(other)
     : String(one) === String(other))
 
-export const isCellChanged = (row: Cells, x: number) => !alike(row[x], stored.get(row)?.cells[x])
+export const isCellChanged = (row: Cells, x: number) => !alike(row[x], storedRows.get(row)?.cells[x])
 
 export const isChanged = (row: Cells) => row.some((_, x) => isCellChanged(row, x))
 
@@ -163,13 +163,13 @@ export function writeReference(
   field = referenceOf(column),
 ) {
   const { columns } = sheet.grid!.options
-  const before = (one: Cells) => stored.get(one)?.record[field] ?? ''
+  const before = (one: Cells) => storedRows.get(one)?.record[field] ?? ''
   if (!columns.some((one) => one.id === field)) {
     if (isEmpty(id) && isEmpty(before(row))) return
     const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
     const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
     sheet.grid!.addColumn({ ...reference, ...flags }, before)
-    for (const one of sheet.grid!.options.data) stored.get(one)?.cells.push(before(one))
+    for (const one of sheet.grid!.options.data) storedRows.get(one)?.cells.push(before(one))
     sheet.fa.headArr = heads(columns)
   }
   writeCells(sheet, row, { [field]: id }, step)

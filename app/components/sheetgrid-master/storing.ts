@@ -5,7 +5,7 @@ import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { radioDefault } from '#app/common/record/default-mark.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { addAll, stored, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { addAll, storedRows, upOldData } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { newKey } from '#app/kit/new-key.ts'
 import { fieldOf } from '#app/fields/index.ts'
@@ -21,7 +21,7 @@ const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
 /** Resolves the id of the record, false when the user is not signed in, an empty text when the record is gone. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
-  const { _id } = stored.get(row)!.record
+  const { _id } = storedRows.get(row)!.record
   const markStored = keepAsSent(sheet, row)
   const answer = await sendChanges(sheet, row, _id)
   if (!answer) return answer
@@ -35,7 +35,7 @@ export async function updateRow(sheet: Sheet, row: Cells): Promise<string | fals
  */
 async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
-  const before = stored.get(row)!.cells
+  const before = storedRows.get(row)!.cells
   const { columns } = sheet.grid!.options
   const changed = columns.flatMap(({ id }, x) => (id in content ? [x] : []))
   const amounts = changed.filter((x) => fieldOf(columns[x]!.type).numeric)
@@ -76,9 +76,9 @@ export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
 /** The returned function marks the row as stored, as it is now. What the user types meanwhile is still to be saved. */
 function keepAsSent(sheet: Sheet, row: Cells) {
   const cells = [...row]
-  const record = { ...stored.get(row)?.record, ...recordOf(sheet, row) }
+  const record = { ...storedRows.get(row)?.record, ...recordOf(sheet, row) }
   return (answer: Doc) => {
-    stored.set(row, { record: { ...record, ...answer }, cells })
+    storedRows.set(row, { record: { ...record, ...answer }, cells })
     const typed = changesOf(sheet, row)
     writeStored(sheet, row, answer)
     writeCells(sheet, row, typed)
@@ -108,7 +108,7 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
   sheet.grid!.fit(added)
 }
 
-const idOf = (row: Cells): string => stored.get(row)!.record._id
+const idOf = (row: Cells): string => storedRows.get(row)!.record._id
 
 /** Only one record can be the default: when the user marks another one, the server and the sheet unmark the rest. */
 export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
@@ -119,7 +119,7 @@ export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
     await radioDefault(sheet.fa, recordOf(sheet, row))
   } catch (error) {
     // the row counts as changed, so that the next save unmarks the others
-    for (const { x } of marks) stored.get(row)!.cells[x] = ''
+    for (const { x } of marks) storedRows.get(row)!.cells[x] = ''
     throw error
   }
   for (const { id, x } of marks)

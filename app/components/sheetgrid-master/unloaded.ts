@@ -4,7 +4,7 @@ import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { like } from '#app/common/request/search-text.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { recordsWith, rowOf, stored } from '#app/common/sheet/sheetRows.ts'
+import { recordsWith, rowOf, storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { readingOf } from '#app/fields/readings.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -18,7 +18,7 @@ const AT_ONCE = 2000
 export const loadedById = ({ grid }: Sheet) =>
   new Map(
     grid!.options.data.flatMap((row) => {
-      const id = stored.get(row)?.record._id
+      const id = storedRows.get(row)?.record._id
       return id ? [[id as string, row] as const] : []
     }),
   )

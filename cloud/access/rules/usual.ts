@@ -44,7 +44,7 @@ const usual: Record<Deciders, (tbname: string) => Partial<Policy>> = {
   position: byPosition,
   members: () => ({ ...allOf(member), read: companiesWhere(() => true) }),
   owner: () => allOf(owner),
-  writer: () => ({
+  writerAndAdministrator: () => ({
     read: either(administrator, writer),
     add: owner,
     edit: writer,

@@ -20,7 +20,7 @@ export default {
   // stored complaints have the space at the end of their table's name
   tbname: 'T_complain ',
   mainID: 'uid',
-  rights: 'writer',
+  rights: 'writerAndAdministrator',
   upfileTitle: '请上传投诉内容截图或录屏视频(必填)',
   tb_options: {
     tbname: '投诉',

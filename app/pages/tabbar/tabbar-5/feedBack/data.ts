@@ -4,7 +4,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_feedBack',
   mainID: 'uid',
-  rights: 'writer',
+  rights: 'writerAndAdministrator',
   formPage: 'feedBack',
   upfileTitle: '请上传问题图片或录屏视频(选填)',
   tb_options: {

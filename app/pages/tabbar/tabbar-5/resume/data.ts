@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_resume',
   mainID: 'uid',
-  rights: 'writer',
+  rights: 'writerAndAdministrator',
   isPrivate: true,
   // a visitor with a link sees neither papers nor accounts; the files are photos of these papers
   hiddenFromVisitors: ['selfCertify', 'payAccount', 'files'],

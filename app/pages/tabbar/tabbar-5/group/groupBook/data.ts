@@ -38,7 +38,7 @@ export default {
       col('username', '公司全称', 'text', { placeholder: '营业执照上的名称', funs: [checks.isNotEmpty()] }),
       col('groupCode', '公司代码', 'text', {
         ...locked,
-        funs: [checks.named('EngCodeNumber', { codeCnName: '公司简称', len: 5 })],
+        funs: [checks.fills('EngCodeNumber', { codeCnName: '公司简称', len: 5 })],
       }),
       col('birthday', '成立日期', 'calendar', { yearsBack: 10, defaultVal: Date.UTC(2000, 9, 1, 9, 18, 36) }),
       col('liaisons', '联络人', 'array', {

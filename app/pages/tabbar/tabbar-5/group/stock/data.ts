@@ -35,7 +35,7 @@ export default {
       }),
       col('source', '类目', 'autocomplete', typedBefore()),
       col('type', '股东类型', 'autocomplete', typedBefore()),
-      col('serialNumber', '流水号', 'text', { funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('serialNumber', '流水号', 'text', { funs: [checks.fills('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text'),
       col('fund_number', '出资额', 'number', { defaultVal: 0 }),
       col('dividend_number', '分红额', 'number', { defaultVal: 0 }),

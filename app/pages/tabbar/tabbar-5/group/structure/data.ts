@@ -14,7 +14,7 @@ export default {
       col('structureNumber', '部组编码', 'text', {
         ...locked,
         funs: [
-          checks.named('EngCodeNumber', { codeCnName: '部组名称', len: 4 }),
+          checks.fills('EngCodeNumber', { codeCnName: '部组名称', len: 4 }),
           checks.isNotEmpty(),
           checks.isNoRepeat(),
           checks.isLength(2, 6),

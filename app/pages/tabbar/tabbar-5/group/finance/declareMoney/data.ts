@@ -18,7 +18,7 @@ export default {
         source: ['自定义', '采购单', '', ''],
         funs: [checks.isNotEmpty()],
       }),
-      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.fills('formCodeNumber', { ind: 3 })] }),
       col('names', '系列名称', 'text'),
       col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_Product' }),
       col('amount', '金额', 'number', { ...locked, defaultVal: 0 }),

@@ -17,7 +17,7 @@ export default {
       col('structure', '部组名称', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
       col('salaryDate', '结算月', 'calendar', { isMonth: true, funs: [checks.isNotEmpty()] }),
       col('type', '类别', 'autocomplete', { ...inner, defaultVal: '工资', source: ['工资', '自定义', '', ''] }),
-      col('serialNumber', '结算号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('serialNumber', '结算号', 'text', { ...locked, funs: [checks.fills('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
       col('detail', '明细', 'cardArray', {
         defaultVal: [],

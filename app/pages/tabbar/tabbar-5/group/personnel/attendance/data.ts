@@ -41,7 +41,7 @@ export default {
       col('supplier', '部组名称', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
       col('salaryDate', '统计月', 'calendar', { isMonth: true, defaultVal: 1000 }),
       col('type', '类别', 'autocomplete', { defaultVal: '考勤机', source: ['考勤机', '自定义'] }),
-      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.fills('formCodeNumber', { ind: 3 })] }),
       col('names', '考勤名称', 'text', { defaultVal: '9月考勤' }),
       col('detail', '明细', 'cardArray', {
         defaultVal: [],

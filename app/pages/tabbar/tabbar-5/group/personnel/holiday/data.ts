@@ -25,11 +25,11 @@ export default {
           通宵: '9',
         }),
       }),
-      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 2 })] }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.fills('formCodeNumber', { ind: 2 })] }),
       col('cause', '请假事由', 'textarea'),
       col('startDate', '开始时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('endDate', '结束时间', 'calendar', { funs: [checks.isNotEmpty()] }),
-      col('days', '天数', 'text', { ...locked, funs: [checks.named('calDayHour')] }),
+      col('days', '天数', 'text', { ...locked, funs: [checks.fills('calDayHour')] }),
       // without the state "paid" that claims and loans have
       col('audit', '审核', 'radioGroup', {
         ...locked,

@@ -15,7 +15,7 @@ export default {
       col('structureName', '所属部组', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
       col('jobNumber', '职位编码', 'text', {
         funs: [
-          checks.named('EngCodeNumber', { codeCnName: '职位名称', len: 4 }),
+          checks.fills('EngCodeNumber', { codeCnName: '职位名称', len: 4 }),
           checks.isNotEmpty(),
           checks.isNoRepeat(),
           checks.isLength(2, 6),

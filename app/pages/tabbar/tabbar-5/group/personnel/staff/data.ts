@@ -41,14 +41,14 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('birthday', '生日', 'calendar', birthday),
-      col('telphone', '手机', 'text', { ...phone, funs: [checks.named('isphone')] }),
+      col('telphone', '手机', 'text', { ...phone, funs: [checks.isPhone()] }),
       col('city', '现在城市', 'city', { defaultVal: city }),
       col('address', '现在地址', 'textarea', closed),
       col('jobNum', '工号', 'text', {
         ignoresZeros: true,
         hint: '考勤机上的工号须与此一致',
         funs: [
-          checks.named('jobNumber', { len: '4' }),
+          checks.fills('jobNumber', { len: '4' }),
           checks.isNotEmpty(),
           checks.isNoRepeat(),
           checks.isLength(3, 6),

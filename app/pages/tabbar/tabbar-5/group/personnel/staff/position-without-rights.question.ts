@@ -16,7 +16,7 @@ export default defineComponent({
       // a colleague without an account cannot sign in anyway
       if (!_id || !name_fid || DECIDES_ACCESS.every((field) => record[field] === before[field])) return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
-      const [position] = (await waitBriefly(rowsOf(query, true)).catch(() => [])) ?? []
+      const [position] = (await waitBriefly(rowsOf(query, { quiet: true })).catch(() => [])) ?? []
       if (!position || opensAnyTable(position.permission)) return true
       const content = `职位“${position.jobName}”还没有配置权限，${name}打不开工作台的模块。请在该职位的“权限管理”中勾选。`
       await modal({ title: '提示', content, confirmText: '知道了', showCancel: false })

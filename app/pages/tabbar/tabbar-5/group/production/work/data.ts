@@ -24,7 +24,7 @@ export default {
         source: ['商品出库', '自定义', '订单', ''],
         funs: [checks.isNotEmpty()],
       }),
-      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.named('formCodeNumber', { ind: 3 })] }),
+      col('serialNumber', '流水号', 'text', { ...locked, funs: [checks.fills('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
       col('orderNums', '客单号', 'text', { placeholder: '客户的单号' }),
       col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_outDetail' }),
