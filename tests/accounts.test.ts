@@ -205,7 +205,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   const token = await inAnotherWindow(page, '')
   await tap('确定注销')
   await mine.says('请先登陆')
-  expect(await page.evaluate('said(0)')).not.toContain('账号注销完成')
+  expect(await page.evaluate('allSaid()')).not.toContain('账号注销完成')
   await inAnotherWindow(page, token)
   await page.clock.runFor(3000)
 

@@ -164,7 +164,7 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page. `said()` returns the messages since the last tap, also those that have closed since. */
+/** Runs in the page. `said()` returns the messages since the last tap, `allSaid()` all: also those that have closed. */
 function noteMessages() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>
@@ -178,7 +178,8 @@ function noteMessages() {
     shown = visible()
     noted.push(...shown.filter((text) => !before.includes(text)))
   }
-  Object.assign(window, { said: (from = tapped) => [...noted.slice(from), ...visible()].join('\n') })
+  const saidSince = (from: number) => [...noted.slice(from), ...visible()].join('\n')
+  Object.assign(window, { said: () => saidSince(tapped), allSaid: () => saidSince(0) })
   addEventListener('click', () => (tapped = noted.length), true)
   const changes = { childList: true, subtree: true, characterData: true, attributeFilter: ['style'] }
   new MutationObserver(note).observe(document, changes)

@@ -57,7 +57,7 @@ test('a new user who follows the buttons founds a company and books a delivery, 
   await finish()
   await expect.poll(titles).toEqual(['白鹭茶行'])
 
-  const said = await page.evaluate<string>('said(0)')
+  const said = await page.evaluate<string>('allSaid()')
   const refusals = said.split('\n').filter((text) => /没有(?!找到电脑端打印机)|不能|失败|请先|有误/.test(text))
   // at the first start the app asks for a sign-in
   expect(new Set(refusals)).toEqual(new Set(['请先登陆!!!']))

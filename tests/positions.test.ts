@@ -91,7 +91,7 @@ test.each<[string, Record<string, string>, string[]]>([
   await appoint(await makePosition(jobName, ticks))
   const his = await openWorkbench()
   expect(await openEachTile(his)).toEqual(tiles.toSorted())
-  expect(await his.page.evaluate('said(0)')).not.toContain('权限')
+  expect(await his.page.evaluate('allSaid()')).not.toContain('权限')
 })
 
 test.each([

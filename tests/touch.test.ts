@@ -43,7 +43,7 @@ test('a user who confirms a city while the province still turns gets a city of t
 })
 
 /** All messages since the app was started: each save shows one as soon as it begins. */
-const allMessages = () => office.mine.page.evaluate('said(0)')
+const allMessages = () => office.mine.page.evaluate('allSaid()')
 
 const APART = [150, 600, 1400]
 

@@ -31,7 +31,7 @@ export const hugeValues: Record<string, string> = {
 }
 
 const MANY = 5000
-const LONG = '长'.repeat(20_000)
+const LONG_BRAND = '长'.repeat(20_000)
 const run = { salaryDate: lastMonth().start, names: '工资' }
 
 /** Stores thousands of records that the server has to search when a user saves. */
@@ -40,7 +40,7 @@ export async function fillBooks(db: Database, gid: string) {
     T_Product: (at) => ({
       _id: `${gid} goods ${at}`,
       name: `商品 ${at}`,
-      ...(at === 1 && { unit: '个', brand: LONG }),
+      ...(at === 1 && { unit: '个', brand: LONG_BRAND }),
     }),
     T_wageDetail: () => ({ sid: `${gid} scheme` }),
     T_salary: () => run,

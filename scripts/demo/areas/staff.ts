@@ -5,16 +5,16 @@ import { rows, sheet } from '../sheet.ts'
 import type { Row } from '../sheet.ts'
 import { ago, ahead } from '../time.ts'
 
-const offices = '报销 收款 借款 财务 付款 结算 集团联系人 股份'
-const people = '考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 待遇 部组'
-const workshop = '商品入库 生产 商品出库 商品名称 记工'
+const officeTables = '报销 收款 借款 财务 付款 结算 集团联系人 股份'
+const staffTables = '考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 待遇 部组'
+const workshopTables = '商品入库 生产 商品出库 商品名称 记工'
 
-/** The trial account, with which any visitor signs in, has this position: it may not change positions or staff. */
-const manager = rights({ 'look add edit': `${offices} ${people} ${workshop}`, look: '职位 员工' })
+/** Also the rights of the trial account, with which any visitor signs in: it may not change positions or staff. */
+const manager = rights({ 'look add edit': `${officeTables} ${staffTables} ${workshopTables}`, look: '职位 员工' })
 const accountant = rights({
-  'look add edit del': offices,
+  'look add edit del': officeTables,
   'look add edit': '考勤 人事 请假 审核',
-  look: `${workshop} 员工 待遇`,
+  look: `${workshopTables} 员工 待遇`,
 })
 const seller = rights({
   'look add edit': '集团联系人 商品出库 生产 收款 财务',
