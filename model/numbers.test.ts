@@ -17,7 +17,7 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
   ['the sequence runs on with five digits', documentNumbers('SPCK', 'SPCK250710000', july), [], 'SPCK250710001'],
   ['the sequence runs on after the table was renamed', documentNumbers('CK', 'SPCK25061009', july), [], 'CK25071010'],
   [
-    'a number typed by hand starts the sequence anew',
+    'the sequence starts anew after a number that a user has typed without digits',
     documentNumbers('CK', '老单据', july),
     ['CK25071001'],
     'CK25071002',
@@ -29,9 +29,24 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
   ['a staff number has at most six digits', staffNumbers(9), [], '100001'],
   ['a staff number has three digits if no length is set', staffNumbers(''), [], '101'],
   ['a code of two initials is filled up with zeros', letterCodes('CW', 4), [], 'CW00'],
-  ['the last place of a code changes first', letterCodes('SCB', 4), ['SCB0', 'SCB1', 'SCB2', 'SCB3'], 'SCB5'],
-  ['then the place before it changes', letterCodes('SCB', 4), letterCodes('SCB', 4).slice(0, 33), 'SC0Z'],
-  ['a code can have more letters than the length says', letterCodes('SCYXB', 4), ['SCYXB'], 'SCY0B'],
+  [
+    'the last place of a code changes first, and is never a 4',
+    letterCodes('SCB', 4),
+    ['SCB0', 'SCB1', 'SCB2', 'SCB3'],
+    'SCB5',
+  ],
+  [
+    'when the last place has come to Z, the one before it changes',
+    letterCodes('SCB', 4),
+    letterCodes('SCB', 4).slice(0, 33),
+    'SC0Z',
+  ],
+  [
+    'a code keeps all its initials, and changes at the place that the length says',
+    letterCodes('SCYXB', 4),
+    ['SCYXB'],
+    'SCY0B',
+  ],
   ['the first letter of a code never changes', letterCodes('A', 1), ['A'], undefined],
 ])('%s', (_, numbers, taken, expected) => {
   expect(firstBut(taken, numbers)).toBe(expected)

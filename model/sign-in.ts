@@ -21,10 +21,10 @@ export interface AccountReply {
   proof?: string
 }
 
-/** Sent with a change of the account: that `proof`. */
+/** Sent with a change of the account: the `proof` from an earlier answer. */
 export const PROOF_KEY = 'phone_proof'
 
-/** Sent when a user takes back a closed account: the newer account with his number, which is then closed. */
+/** Sent when a user takes back a closed account: the id of a newer one with his number, which is then closed. */
 export const REPLACES_KEY = 'replaces'
 
 export const FIXED_PASSWORD = '管理员的密码由服务器设置决定'

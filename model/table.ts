@@ -165,8 +165,7 @@ export interface TableData extends PageWords {
   pickersSortBy?: string
   /** The table with the purchases of these articles: a new line gets the price of the last one. */
   purchasesIn?: string
-  /** Pages find a record by its id alone, without its owner. */
-  foundById?: boolean
+  isFoundByIdAlone?: boolean
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
   endless?: Record<string, string>
   /** A company can pick each record only once for the same table. Lists for picking leave out those it has. */

@@ -62,14 +62,14 @@ const lineVisits: Record<string, Visit> = {
   Edit: { option: () => 'tempId=temp', shows: fields },
 }
 
-const designer = 'pages/allocation'
+const columnDesigner = 'pages/allocation'
 
 const special: Record<string, Visit> = {
-  [`${designer}/Edit`]: { option: () => 'x', shows: '.settings h3' },
-  [`${designer}/List`]: { option: () => 'x', shows: '.van-empty', isUntitled: true },
-  [`${designer}/detail/List`]: { option: () => `id=${gid}`, shows: '.van-stepper' },
-  [`${designer}/detail/Edit`]: { option: () => 'id=x', shows: fields },
-  [`${designer}/detail/detailEdit`]: { option: () => 'id=x', shows: fields },
+  [`${columnDesigner}/Edit`]: { option: () => 'x', shows: '.settings h3' },
+  [`${columnDesigner}/List`]: { option: () => 'x', shows: '.van-empty', isUntitled: true },
+  [`${columnDesigner}/detail/List`]: { option: () => `id=${gid}`, shows: '.van-stepper' },
+  [`${columnDesigner}/detail/Edit`]: { option: () => 'id=x', shows: fields },
+  [`${columnDesigner}/detail/detailEdit`]: { option: () => 'id=x', shows: fields },
   'pages/tabbar/tabbar-1/tabbar-1': { option: () => 'x', shows: '.home-chart' },
   'pages/tabbar/tabbar-3/tabbar-3': { option: () => 'x', shows: '.tile-grid button' },
   'pages/tabbar/tabbar-2/tabbar-2': { option: () => 'x', shows: cards },

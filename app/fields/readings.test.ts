@@ -18,7 +18,7 @@ const people = [{ name: 'name' }, { name: 'sex', source: sexes.items }]
 test.each([
   [column('text'), 'abc', 'abc', 'abc'],
   [column('number'), 1e21, '1000000000000000000000', '1000000000000000000000'],
-  // a date with dashes is read as UTC
+  // a date with dashes is read as UTC: 8 in the morning of the same day in China
   [column('calendar'), chinaTime(2025, 6, 5), '2025-06-05', Date.UTC(2025, 5, 5)],
   [column('calendar'), 'soon', 'soon', undefined],
   [column('calendar', birthday), chinaTime(2972, 6, 5), '2972-06-05', undefined],

@@ -101,6 +101,7 @@ export const checks = {
   isNoRepeat: () => check('isNoRepeat', { findArray: [] }),
   isLength: (minLength: number, maxLength: number) => check('isLength', { minLength, maxLength }),
   isPhone: () => check('isphone'),
+  /** The parameter `ind` is the place of the column in its table. */
   fills: check,
 }
 

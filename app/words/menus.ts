@@ -1,4 +1,4 @@
-/** Menus: `noapp` for tabs, `app` for the drawer of a form. A tap adds the id of the shown record to the address. */
+/** Menus: a tab shows `noapp`, the drawer of a form `app`. A tap adds the id of the shown record to the address. */
 import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {
@@ -47,7 +47,7 @@ const listed = (type: string, cnName: string, directory: string, picture: string
   count,
 })
 
-/** For production and finance. Their menu pages do not show it, but list the pages in the directories below. */
+/** For production and finance. No page shows it yet: their menu pages list the directories below their own. */
 export const departmentMenu = (): Menus => ({
   noapp: [
     listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),

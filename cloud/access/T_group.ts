@@ -3,8 +3,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { among, everybody, owner, policy } from './rules/policy.ts'
 import { findsOnlyOwn, limitedRecordSize, valuesOf } from './rules/own.ts'
 
-/** What cards and searches show of other people's companies. */
-const CARD = new Set([
+const SHOWN_OF_OTHERS = new Set([
   '_id',
   'uid',
   'gid',
@@ -31,7 +30,7 @@ export default policy({
     if (!me.uid) return { rows: false }
     return findsOnlyOwn(match, isOwn(me))
       ? { rows: { _id: { $in: [...me.companies.keys()] } } }
-      : { rows: {}, shows: (field) => CARD.has(field) }
+      : { rows: {}, shows: (field) => SHOWN_OF_OTHERS.has(field) }
   },
   add: everybody,
   // not by `gid`: it names the company in which the founder was working when he founded this one

@@ -7,8 +7,7 @@ import { Refusal, type Database, type View } from '#cloud/store/index.ts'
 import { everybody, nobody, policy, type Ask } from './rules/policy.ts'
 import { findsOnlyOwn, limitedRecordSize, valuesOf } from './rules/own.ts'
 
-/** What cards, pickers and searches show of other people. */
-const CARD = new Set([
+const SHOWN_OF_OTHERS = new Set([
   '_id',
   'uid',
   'username',
@@ -36,12 +35,16 @@ export default policy({
     const { match } = ask
     if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
-    // a user who wants his closed account back, or has forgotten its password, may be signed in to another one
+    // for the sign-in pages: their user may still be signed in to another account, such as the trial one
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
     if (me.isTrial) return { ...rowsFor(ask), shows: (field) => TRIAL.has(field) }
     const { rows, veils } = rowsFor(ask)
-    const clear = await knownTo(me, ask)
-    return { rows, shows: (field) => CARD.has(field), veils: [{ fields: NUMBERS, clear, leavesPart: true }, ...veils] }
+    const shownOn = await knownTo(me, ask)
+    return {
+      rows,
+      shows: (field) => SHOWN_OF_OTHERS.has(field),
+      veils: [{ fields: NUMBERS, shownOn, leavesPart: true }, ...veils],
+    }
   },
   read: everybody,
   add: nobody,
@@ -66,7 +69,9 @@ export default policy({
 /** Searches find no closed accounts. Where a record or a chat names one by its id, it is shown without its numbers. */
 function rowsFor({ match, isJoined }: Ask) {
   const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
-  return isNamed ? { rows: {}, veils: [{ fields: NUMBERS, clear: OPEN_ACCOUNTS }] } : { rows: OPEN_ACCOUNTS, veils: [] }
+  return isNamed
+    ? { rows: {}, veils: [{ fields: NUMBERS, shownOn: OPEN_ACCOUNTS }] }
+    : { rows: OPEN_ACCOUNTS, veils: [] }
 }
 
 /** The user sees the whole numbers of people who follow him, not of his staff: a founder can enter anybody there. */
@@ -97,5 +102,5 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   if (!asksCode)
     return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'
-  return { rows: { my_invite_code, ...OPEN_ACCOUNTS }, shows, veils: [{ fields: ['_id'], clear: false }] }
+  return { rows: { my_invite_code, ...OPEN_ACCOUNTS }, shows, veils: [{ fields: ['_id'], shownOn: false }] }
 }

@@ -29,7 +29,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
   }))
   await insert(world.db, 'T_Product', shelf)
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const mend = cutOff(world.db, 60)
+  const reconnect = cutOff(world.db, { oneIn: 60 })
 
   /** Refusals that a user may meet; all others would be faults. */
   const expected = /^(500 服务器出错|410 尚未保存|409 记录已被其他人修改|404 记录不存在)/
@@ -87,7 +87,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
       for (let step = 0; step < STEPS; step++) await oneOf(steps)()
     }),
   )
-  mend()
+  reconnect()
   const errors = said.mock.calls.map((call) => String(call.at(-1)).split('\n')[0])
   expect(new Set(errors)).toEqual(new Set(['Error: cut off']))
   expect(outcomes.done).toBeGreaterThan(CLIENTS * 5)

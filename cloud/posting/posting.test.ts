@@ -114,7 +114,7 @@ describe('a voucher', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('moves stock by its lines up to the first one without goods, and by the others once that has goods', async () => {
+  test('moves no stock by lines behind one without goods, until the user chooses goods there', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
     const { id, messages } = await office.save(IN, form)
@@ -240,8 +240,8 @@ test.each(vouchers.map(({ tbname }) => tbname))('%s is saved with its lines and 
   expect([await count(world.db, tbname, { _id: id }), await count(world.db, lineTable, { sid: id })]).toEqual([0, 0])
 })
 
-describe('a user who may keep vouchers, and not look at goods,', () => {
-  test('moves stock, and cannot add goods', async () => {
+describe('a user', () => {
+  test('who may keep vouchers, but not look at goods, moves stock and can’t add goods', async () => {
     const paper = await goods()
     await office.by(clerk).save(IN, office.new(voucher(line(paper, 4))))
     expect(await stock(paper)).toEqual([4, 1])
@@ -250,7 +250,7 @@ describe('a user who may keep vouchers, and not look at goods,', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('keeps the goods of a voucher that he may not see', async () => {
+  test('who may not look at goods keeps those on a voucher', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const form = await reopen(IN, id)
@@ -263,7 +263,7 @@ describe('a user who may keep vouchers, and not look at goods,', () => {
   test.each([
     ['add', 'change', { add: true }],
     ['edit', 'delete', { edit: true }],
-  ])('and may only %s them can %s none', async (right, action, rights) => {
+  ])('who may only %s vouchers can %s none', async (right, action, rights) => {
     const keeper = await world.person(`may only ${right}`)
     await world.employ(boss, office.gid, keeper, { [IN]: rights })
     const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
@@ -593,7 +593,7 @@ describe('numbers', () => {
     expect(new Set(many).size).toBe(20)
   })
 
-  test('that users type stay', async () => {
+  test('that users type stay, and a generated one follows from how many vouchers the partner has', async () => {
     const [partner] = (await insert(world.db, 'T_groupBook', [{ gid: office.gid, groupCode: 'YD', nickname: '云朵' }]))
       .ids
     const number = async (record: Doc) => {
@@ -661,7 +661,7 @@ describe('ordinary writes', () => {
     expect(await world.stored(OUT, id)).toMatchObject({ discount: 5, ...sums })
   })
 
-  describe('leave a voucher the sums of its lines', () => {
+  describe('keep the sums of a voucher equal to its lines', () => {
     const sell = async () => {
       const form = office.new({
         ...voucher(line(await goods(), 5), { name: '运费', amount: 7 }),

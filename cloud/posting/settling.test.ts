@@ -20,6 +20,7 @@ interface Matter {
   due: Due
   vouchers: string
   lineTable: string
+  /** `existCount` counts what has settled a record, and payments count down. */
   sign: 1 | -1
 }
 const matters: Record<string, Matter> = {
@@ -66,7 +67,7 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
     await office.save(owner, office.new({ ...partner, dueAmount: 10 * at, detail }))
 
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const mend = cutOff(world.db, 100)
+  const reconnect = cutOff(world.db, { oneIn: 100 })
   let done = 0
   const attempt = (work: Promise<unknown>) =>
     work.then(
@@ -124,7 +125,7 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
     for (let step = 0; step < STEPS; step++) await oneOf<() => unknown>(steps)()
   }
   await Promise.all(Array.from({ length: CLIENTS }, client))
-  mend()
+  reconnect()
   expect(done).toBeGreaterThan(CLIENTS)
 
   const lines = await stored(lineTable)

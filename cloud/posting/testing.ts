@@ -87,8 +87,8 @@ function unlessNotStored(error: Error) {
   if (!error.message.startsWith('410')) throw error
 }
 
-/** From now on the connection breaks at one in so many statements of a transaction. */
-export function cutOff(db: Database, oneIn: number) {
+/** From now on the connection breaks at one in so many statements of a transaction. The result ends that. */
+export function cutOff(db: Database, { oneIn }: { oneIn: number }) {
   const whole = db.transaction
   db.transaction = (work) =>
     whole((tx) => {

@@ -19,6 +19,7 @@ test('a user whose query has kept others waiting waits for theirs before his nex
 
     await ask('a3', 110)
     const last = ask('a4')
+    // user c asks without a pause
     while (!served.includes('a4')) await ask('c', 1)
     await last
   }

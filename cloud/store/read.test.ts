@@ -42,7 +42,7 @@ beforeAll(async () => {
 })
 
 describe('rows', () => {
-  test('come newest first, by their page, or largest first', async () => {
+  test('come newest first or, by a named field, largest first, and page by page', async () => {
     const matchObj = { gid: 'g1' }
     expect(await ids({ matchObj })).toEqual(['b', 'd', 'c', 'a', 'e'])
     expect(await ids({ matchObj, page: 2, pageSize: 2 })).toEqual(['c', 'a'])
@@ -200,12 +200,12 @@ describe('counts', () => {
     ['stop at the page that was asked for', { page: 1, pageSize: 2 }, { total: 2, summation: 100.3, sumquantity: 0 }],
     ['go on at the next page', { page: 2, pageSize: 4 }, { total: 1, summation: 0, sumquantity: 0 }],
     [
-      'of a grouped request are of its groups',
+      'of a grouped request tell how many groups there are',
       { pushObj: { _id: '$supplier', amount: { $sum: '$amount' } }, page: 1, pageSize: 500 },
       { total: 3, summation: 123.3, sumquantity: 0 },
     ],
     [
-      'of single records go on at the next page',
+      'of a request with a group for each record go on at the next page',
       { pushObj: { _id: '$_id', amount: { $first: '$amount' } }, page: 2, pageSize: 2 },
       { total: 2, summation: 23, sumquantity: 0 },
     ],

@@ -45,12 +45,12 @@ export interface View {
   longest?: number
 }
 
-/** Hides these fields, perhaps also `_id`, on all records but the `clear` ones. */
+/** Hides these fields, perhaps also `_id`, on all records but those of `shownOn`. */
 export interface Veil {
   fields: string[]
   /** Then `fields` are shown, and all others are hidden. */
   hidesOthers?: boolean
-  clear: Filter | false
+  shownOn: Filter | false
   /** Shows a part of phone numbers: 137****0077. */
   leavesPart?: boolean
 }

@@ -14,7 +14,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const isHidden = (field: string) => view.veils!.some((veil) => hides(veil, field))
   const veiled = view.veils.reduce(
     (doc, veil) =>
-      sql`case when ${veil.clear ? where(veil.clear, known) : sql`false`} then ${doc} else ${withoutHidden(veil, doc)} end`,
+      sql`case when ${veil.shownOn ? where(veil.shownOn, known) : sql`false`} then ${doc} else ${withoutHidden(veil, doc)} end`,
     sql`doc`,
   )
   // the index of a hidden field would tell its value

@@ -21,20 +21,20 @@ export interface Lines {
 }
 
 const nameOf = ({ start }: Period) => formatDate(start, 'YYYY-MM').data
-const notOver = (month: Period) => month.end > now() && `${nameOf(month)}还没有结束，下月起才能核算`
+const refusalBeforeEnd = (month: Period) => month.end > now() && `${nameOf(month)}还没有结束，下月起才能核算`
 
 /** A line for each person with punches in the month. `msg` names unknown staff numbers, and shifts with wrong hours. */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Required<Lines>> {
   const month = monthOf(sheetDate)
-  const early = notOver(month)
+  const early = refusalBeforeEnd(month)
   if (early) return { lines: [], msg: early }
   const punches = await punchesAround(db, gid, month)
   const members = await staffOf(db, gid)
   const made = await mapWithPauses(members, (staff) => ({
     line: attendanceOf(staff, punches, month),
-    own: staff.att_fid,
+    shiftsOfPosition: staff.att_fid,
   }))
-  const seen = made.flatMap(({ line, own }) => (line ? { line, own } : []))
+  const seen = made.flatMap(({ line, shiftsOfPosition }) => (line ? { line, shiftsOfPosition } : []))
   const known = new Set(members.map(jobNumberOf))
   const isInMonth = (time: number) => time >= month.start && time < month.end
   const strangers = [...punches].flatMap(([number, times]) =>
@@ -50,15 +50,19 @@ const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period
 const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
+function withoutSheet(month: Period) {
+  const early = refusalBeforeEnd(month)
+  if (early) return `${early}。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数`
+  return `获取考勤信息失败，请先完成${nameOf(month)}的考勤核算。不用考勤机的，考勤没有明细也可保存`
+}
+
+/** Once there is an attendance sheet, a month can be paid before it is over. */
 export async function payLines(db: Database, gid: string, payDate: number): Promise<Lines> {
   const period = monthOf(payDate)
   const members = await staffOf(db, gid)
   if (!members.length) return { msg: '获取员工信息失败' }
   const sheets = await linesOfSheets(db, gid, period)
-  const early = notOver(period)
-  if (!sheets && early) return { msg: `${early}。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数` }
-  if (!sheets)
-    return { msg: `获取考勤信息失败，请先完成${nameOf(period)}的考勤核算。不用考勤机的，考勤没有明细也可保存` }
+  if (!sheets) return { msg: withoutSheet(period) }
   const earnings = await earningsOf(db, gid, period, members, sheets)
   const settled = await mapWithPauses(earnings, (one) => ({ ...one, line: payLine(one.staff, one.earned, payRun) }))
   const lines = settled.flatMap(({ staff, line }) => (line ? asStored(staff, line) : []))
@@ -68,7 +72,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
 
 export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
-/** What each person has earned by the attendance sheets or, while there are none, by his punches. */
+/** What each person has earned: for a pay run by the attendance sheets, for the home tab by his punches. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesAround(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)

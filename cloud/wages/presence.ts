@@ -1,4 +1,4 @@
-/** The pay of people who are hired or leave in a month depends on when they were there before and after it. */
+/** For workers who come or leave within a month: punches before and after it tell for how much of it they are paid. */
 import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
@@ -37,11 +37,11 @@ export async function presenceOf(
     hasLeft(staff) ? attendance || punched : startOfChinaDay(hiredAt(staff)) > start
   const people = all.filter(comesOrGoes).map(({ staff }) => staff)
   if (!people.length) return (): Presence => ({})
-  const known = spanOf(period)
+  const covered = spanOf(period)
   let days = joined(
-    await seenIn(db, gid, { start: start - AROUND, end: known.start }),
+    await seenIn(db, gid, { start: start - AROUND, end: covered.start }),
     daysOfAll(punches),
-    await seenIn(db, gid, { start: known.end, end: end + AROUND }),
+    await seenIn(db, gid, { start: covered.end, end: end + AROUND }),
   )
   const closed = closedDays([...days.values()])
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
@@ -68,9 +68,9 @@ const seenIn = async (db: Database, gid: string, period: Period) => daysOfAll(aw
 const daysOfAll = (punches: Map<string, number[]>): Days =>
   new Map([...punches].map(([number, times]) => [number, [...new Set(times.map(startOfChinaDay))]]))
 
-function joined(...parts: Days[]): Days {
+function joined(...earliestFirst: Days[]): Days {
   const all: Days = new Map()
-  for (const [number, days] of parts.flatMap((part) => [...part]))
+  for (const [number, days] of earliestFirst.flatMap((part) => [...part]))
     all.set(number, [...(all.get(number) ?? []), ...days])
   return all
 }
@@ -84,8 +84,8 @@ export async function leaveOf(db: Database, gid: string, people: Set<string>, { 
     const days = leave.get(supplier_fid) ?? new Map<number, string>()
     leave.set(supplier_fid, days)
     // leave from one noon to the next is one day
-    const before = Math.max(Math.ceil((start - timeOf(startDate)) / DAY), 0)
-    for (let time = timeOf(startDate) + before * DAY; time < Math.min(timeOf(endDate), end); time += DAY)
+    const daysBefore = Math.max(Math.ceil((start - timeOf(startDate)) / DAY), 0)
+    for (let time = timeOf(startDate) + daysBefore * DAY; time < Math.min(timeOf(endDate), end); time += DAY)
       days.set(startOfChinaDay(time), kinds.find(({ _id }) => _id === String(type))?.name ?? '请假')
   }
   return leave

@@ -5,12 +5,14 @@ import type { Doc } from '#model/request.ts'
 /** On so many days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
-/** An attendance sheet judges all days by the hours that a shift has today. `own` are the shifts of a position. */
-export function wrongHours(lines: { line: Doc; own: Doc[] }[]): string[] {
+/** An attendance sheet judges all days by the hours that a shift has today. */
+export function wrongHours(lines: { line: Doc; shiftsOfPosition: Doc[] }[]): string[] {
   /** For each shift and day of the month: how many people came late or left early, minus how many did not. */
   const misfits = new Map<string, number[]>()
-  for (const { line, own } of lines) {
-    const shifts = own.length ? `“${own.map(({ name }) => name).join('、')}”` : '默认班次（职位未设置班次）'
+  for (const { line, shiftsOfPosition } of lines) {
+    const shifts = shiftsOfPosition.length
+      ? `“${shiftsOfPosition.map(({ name }) => name).join('、')}”`
+      : '默认班次（职位未设置班次）'
     const days = misfits.get(shifts) ?? Array<number>(32).fill(0)
     misfits.set(shifts, days)
     for (const entries of Object.values<Entry[]>(line.attData)) {

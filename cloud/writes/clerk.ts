@@ -25,7 +25,7 @@ export const clerkFor = (
     const datar = { tbname, M_action: 'ChaXun' as const, matchObj: { gid } }
     const { rows, veils = [] } = await viewsOf(tx, me, datar)(tbname)
     // only the records on which no field is hidden from him
-    const known = [rows, ...veils.map(({ clear }) => clear)].filter((one) => one !== false)
+    const known = [rows, ...veils.map(({ shownOn }) => shownOn)].filter((one) => one !== false)
     return known.length > veils.length && { $and: known }
   },
   refuseForeignIds: (tbname, records) =>

@@ -12,10 +12,8 @@ import { signIn } from '../demo/session.ts'
 import { median, ms } from './times.ts'
 
 const SLOWER = 4
-/** Pixels a second, as a thumb makes a list run. */
-const SPEED = 3000
-/** Milliseconds: users see a longer frame as a jerk. */
-const JERK = 50
+const PIXELS_A_SECOND = 3000
+const JERK_MS = 50
 
 export const { administrator, demoGroupId: gid } = readSettings({})
 
@@ -73,15 +71,20 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
   const devtools = await page.context().newCDPSession(page)
   const work = await workOf(devtools)
   while (!(await isDone())) {
-    await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -SPEED, speed: SPEED })
+    await devtools.send('Input.synthesizeScrollGesture', {
+      x: 200,
+      y: 600,
+      yDistance: -PIXELS_A_SECOND,
+      speed: PIXELS_A_SECOND,
+    })
   }
   const { frames, waited } = await page.evaluate(() => (globalThis as any).seen as { frames: number[]; waited: number })
   const worked = (await work()) / frames.length
-  const jerks = frames.filter((time) => time > JERK).length
+  const jerks = frames.filter((time) => time > JERK_MS).length
   const all = frames.reduce((sum, time) => sum + time, 0)
   console.log(
-    `${name} scrolled by in ${ms(all)}: a frame takes ${ms(median(frames))}, at most ${ms(Math.max(...frames))}, ` +
-      `${jerks} of ${frames.length} over ${JERK} ms; waited ${ms(waited)} for more; ` +
+    `${name} scrolled to the end in ${ms(all)}: a frame takes ${ms(median(frames))}, at most ${ms(Math.max(...frames))}, ` +
+      `${jerks} of ${frames.length} over ${JERK_MS} ms; waited ${ms(waited)} for more; ` +
       `${ms(worked)} of work a frame, however busy this machine is`,
   )
 }

@@ -26,7 +26,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const number = has('SPCK230111197')
   const requests: Record<string, Partial<Datar>> = {
     'a delivery by its customer': { tbname: 'T_outProduct', matchObj: { supplier: has('客户 799'), gid } },
-    'by its number': {
+    'a delivery by its number': {
       tbname: 'T_outProduct',
       matchObj: { $and: [{ $or: [{ supplier: number }, { outNumber: number }, { orderNums: number }] }], gid },
     },
@@ -46,7 +46,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
       },
       lookupObj,
     },
-    'by goods that are not there': {
+    'open lines by missing goods': {
       tbname: 'T_outDetail',
       matchObj: { $or: [{ productId: goodsLike({ name: has('没有') }) }, { name: has('没有') }], ...openLines },
       lookupObj,

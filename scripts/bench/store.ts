@@ -22,7 +22,7 @@ const requests: Record<string, Partial<Datar>> = {
   },
   'their count': { M_action: 'ChaXunCount', matchObj: { ...company, ...OPEN }, page: 1, pageSize: 500 },
   'a search': { matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } }, page: 1, pageSize: 10 },
-  'a page with its joined lines': {
+  'a page, joined with no lines': {
     matchObj: company,
     lookupObj: { from: 'T_outProduct', localField: '_id', foreignField: 'sid', as: 'detail' },
     page: 1,

@@ -18,6 +18,7 @@ async function open(route: string, options: Record<string, string> = {}) {
   return { fa, mode: await startLoading(options, fa, `/${route}/`) }
 }
 
+/** `tempId` opens a line that is not stored yet, on its own form. */
 test.each([
   [{ id: 'g', back: '2' }, 'id', 'TianJia', ''],
   [{ back: '1', SelId: 'g' }, 'SelId', 'ChaXun', ''],
@@ -62,7 +63,7 @@ test.each([
     `${GROUP}/production/product`,
     `/${GROUP}/production/takeStock/Table`,
   ],
-  ['companies have none: the one of the same table has other fields', GROUP, undefined],
+  ['companies have none: the only sheet of their table has other fields', GROUP, undefined],
   ['deliveries have none', `${GROUP}/production/outProduct`, undefined],
 ])('%s', (_, route, sheet) => {
   expect(sheetOf(pageData(tableAt(route)), `${route}/List`)).toBe(sheet)

@@ -111,7 +111,7 @@ export const readsAll = (fa: PageData) => decidersOf(fa) === 'writerAndAdministr
 
 /** Finds one record or several by id, and by their owner where the table has one and the user is no visitor. */
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
-  fa.foundById || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
+  fa.isFoundByIdAlone || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 
 /** Sets rights, tools and icons in a page's data. Until the server has told the user's position, he may only look. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {

@@ -1,4 +1,4 @@
-/** Uploads files, which records then hold as attachments. */
+/** Uploads the files that a user attaches to a record. The chat uses only `withinLimit`, and uploads by itself. */
 import { extensionOf, megabytes } from '#model/files.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -9,7 +9,6 @@ export interface Attachment {
   /** In MB, with two decimals. */
   size: number
   name: string
-  /** The extension, or ".NUL" for a name without one. */
   Type: string
 }
 
@@ -31,13 +30,13 @@ export async function withinLimit(files: File[], limit: number, what: '上传' |
   return files.filter((file) => !isRefused(file))
 }
 
-export interface Sent {
+export interface Uploaded {
   attachments: Attachment[]
   failures: string[]
 }
 
 /** `progress` gets the uploaded part of all files together, 0 to 1. */
-export async function uploadAll(files: File[], progress: (part: number) => void): Promise<Sent> {
+export async function uploadAll(files: File[], progress: (part: number) => void): Promise<Uploaded> {
   const arrived = files.map(() => 0)
   const total = files.reduce((sum, { size }) => sum + size, 0) || 1
   const results = await Promise.allSettled(
@@ -48,11 +47,11 @@ export async function uploadAll(files: File[], progress: (part: number) => void)
       }),
     ),
   )
-  const sent: Sent = { attachments: [], failures: [] }
+  const uploaded: Uploaded = { attachments: [], failures: [] }
   for (const [place, result] of results.entries()) {
     const file = files[place]!
-    if (result.status === 'fulfilled') sent.attachments.push(attachmentOf(file, result.value))
-    else sent.failures.push(`《${file.name}》上传失败，${reasonOf(result.reason)}`)
+    if (result.status === 'fulfilled') uploaded.attachments.push(attachmentOf(file, result.value))
+    else uploaded.failures.push(`《${file.name}》上传失败，${reasonOf(result.reason)}`)
   }
-  return sent
+  return uploaded
 }

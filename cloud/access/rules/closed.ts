@@ -21,13 +21,13 @@ export async function hiddenFieldsFor(
       decidingTables(tbname).every((table) => positionOpens(one, table)) ||
       others.some((table) => positionOpens(one, table))
     if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
-    veils.push({ ...hidden, clear: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
+    veils.push({ ...hidden, shownOn: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
   }
   return { veils }
 }
 
 /** Users whose position names one of the tables in `others` see the fields, too. */
-type Hidden = Omit<Veil, 'clear'> & { others: readonly string[] }
+type Hidden = Omit<Veil, 'shownOn'> & { others: readonly string[] }
 
 /** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */
 function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {

@@ -20,7 +20,7 @@ export default {
   mainID: 'uid',
   rowsOf: 'accounts',
   calledBy: 'nickname',
-  foundById: true,
+  isFoundByIdAlone: true,
   boundOnce: true,
   tb_options: {
     tbname: '用户',

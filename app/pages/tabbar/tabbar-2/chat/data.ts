@@ -54,7 +54,6 @@ const conversation: Conversation = {
   ind: 0,
   scrollTop: 0,
 
-  // the user types ("voice") or talks ("keyboard"): the name is that of the button beside the field
   chatType: 'voice',
   voiceTitle: '按住 说话',
   Recorder: '',

@@ -3,13 +3,13 @@ import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The companies in which users work. The user who adds one is its founder. */
+/** The companies in which users work. A user who adds one is its founder. Staff with the right can change it, too. */
 export default {
   tbname: 'T_group',
   mainID: 'uid',
   rowsOf: 'companies',
   rights: 'founder',
-  foundById: true,
+  isFoundByIdAlone: true,
   addText: '创建组织',
   upfileTitle: '上传证件照片/文件等',
   maxCount: 3,

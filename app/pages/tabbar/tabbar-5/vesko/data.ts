@@ -6,7 +6,7 @@ export default {
   tbname: 'T_vesko',
   rights: 'administrator',
   mainID: 'uid',
-  foundById: true,
+  isFoundByIdAlone: true,
   tb_options: {
     tbname: 'Vesko',
     ...sheet(),
