@@ -16,8 +16,8 @@ const amounts = (records: Doc[]) => total(records.map(({ dueAmount, amount }) =>
 const tile = ({ shown }: Phone, title: string) => shown().locator('.report-tiles > *', { hasText: `${title}:` })
 const valueOf = async (phone: Phone, title: string) =>
   (await tile(phone, title).textContent())!.replace(`${title}:`, '').trim()
-/** What the phone has stored for its next start: the charts are drawn from it. */
-const kept = ({ page }: Phone): Promise<Doc> =>
+/** When the app starts again, it draws the charts from them. */
+const storedCharts = ({ page }: Phone): Promise<Doc> =>
   page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
 
 test('the home tab shows the figures of the records, also around midnight in China', async () => {
@@ -37,8 +37,8 @@ test('the home tab shows the figures of the records, also around midnight in Chi
   for (const chart of await charts.all()) await chart.scrollIntoViewIfNeeded()
   await expect.poll(() => charts.locator('canvas').count()).toBe(4)
   await mine.page.getByRole('tab', { name: '我的' }).tap()
-  await expect.poll(() => kept(mine)).toHaveProperty('figures')
-  const { months, sums, output, customers } = (await kept(mine)).figures
+  await expect.poll(() => storedCharts(mine)).toHaveProperty('figures')
+  const { months, sums, output, customers } = (await storedCharts(mine)).figures
   expect(months).toHaveLength(6)
   expect(months.at(-1)).toBe(china.format(now()).slice(0, 7))
 

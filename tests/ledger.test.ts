@@ -172,10 +172,10 @@ async function receiptFor({ side, partner, names }: Debt) {
   return office.new({ supplier: partner, supplier_fid: partner, names, detail: [line] })
 }
 
-const known = (names: string) => debts.find((one) => one.names === names)!
+const debtOf = (names: string) => debts.find((one) => one.names === names)!
 
 async function pay(names: string, amount?: number, discount = 0) {
-  const debt = known(names)
+  const debt = debtOf(names)
   const form = await receiptFor(debt)
   const [line] = form.record.detail
   expect(toNumber(line.amount)).toBe(left(debt))
@@ -226,11 +226,11 @@ test('after each step of four weeks all lists, sums and badges are right', async
 
   // two colleagues see that 2500 are still due, and each enters a receipt of 1500: the server refuses one of them
   later(3)
-  const both = await Promise.all([receiptFor(known('衣柜')), receiptFor(known('衣柜'))])
+  const both = await Promise.all([receiptFor(debtOf('衣柜')), receiptFor(debtOf('衣柜'))])
   for (const { record } of both) Object.assign(record.detail[0], { unitPrice: 1500, amount: 1500 })
   const outcomes = await Promise.allSettled(both.map((form) => office.save('T_inMoney', form)))
   expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
-  known('衣柜').paid += 1500
+  debtOf('衣柜').paid += 1500
   cash.owed += 1500
   await checkAgainstPaper()
 
@@ -238,11 +238,11 @@ test('after each step of four weeks all lists, sums and badges are right', async
   later(2)
   Object.assign(first.form.record.detail[0], { unitPrice: 2800, amount: 2800 })
   expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])
-  known('衣柜').paid -= 200
+  debtOf('衣柜').paid -= 200
   cash.owed -= 200
   await checkAgainstPaper()
   await office.remove('T_outMoney', supplier.form.record._id)
-  known('板材').paid = 0
+  debtOf('板材').paid = 0
   cash.owing = difference(cash.owing, supplier.paid)
   await checkAgainstPaper()
 

@@ -267,14 +267,14 @@ test('a punch without a time is not saved', async () => {
 
 test('a machine’s punches are imported once; the user reads which people the company does not know', async () => {
   const { page, open, command, says, card } = office.mine
-  const known = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
+  const importedPunches = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
   await open(`${GROUP}/personnel/attendance/attData/List?id=${gid}`)
   for (const said of ['导入了3条考勤', '没有新的考勤数据']) {
     await chooseFiles(page, () => command('导入Excel'), 'tests/files/punches.xlsx')
     await says(said)
     await page.getByText('员工资料中没有77王立冬，').waitFor()
     await page.getByRole('button', { name: '确定' }).tap()
-    expect(await known()).toHaveLength(3)
+    expect(await importedPunches()).toHaveLength(3)
   }
   await card('沈秋分').first().waitFor()
 })

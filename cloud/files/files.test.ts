@@ -38,7 +38,7 @@ const upload = (name: string, body: string, token = 'me') =>
     body,
   })
 const stored = async (name: string, body: string) => address + (await (await upload(name, body)).json()).path
-const kept = () => readdirSync(join(dataDir, 'files'), { recursive: true }).length
+const countStored = () => readdirSync(join(dataDir, 'files'), { recursive: true }).length
 
 test('two files of one name stay two files', async () => {
   const [one, other] = [await stored('合同.pdf', 'first'), await stored('合同.pdf', 'second')]
@@ -81,9 +81,9 @@ test('an account fills its space and no more, the trial account a smaller one', 
 })
 
 test('only signed-in people store files', async () => {
-  const before = kept()
+  const before = countStored()
   expect((await upload('a.txt', 'x', '')).status).toBe(401)
-  expect(kept()).toBe(before)
+  expect(countStored()).toBe(before)
 })
 
 /** Sends pieces without announcing their length; resolves the answer's status, or undefined when there is none. */
@@ -100,21 +100,21 @@ const stream = (pieces: Buffer[], conclude: (sent: ClientRequest) => unknown = (
   })
 
 test('a file at the limit is refused, announced or not, and one below it is stored', async () => {
-  const before = kept()
+  const before = countStored()
   const mb = Buffer.alloc(1024 * 1024)
   expect(await stream(Array(95).fill(mb))).not.toBe(200)
   expect((await upload('x.bin', 'x'.repeat(95 * 1024 * 1024))).status).toBe(413)
-  await expect.poll(kept).toBe(before)
+  await expect.poll(countStored).toBe(before)
   expect(await stream([...Array(94).fill(mb), mb.subarray(1)])).toBe(200)
 })
 
 test('nothing stays of an upload that breaks off', async () => {
-  const before = kept()
+  const before = countStored()
   await stream([Buffer.alloc(100)], async (sent) => {
-    await expect.poll(kept).toBeGreaterThan(before)
+    await expect.poll(countStored).toBeGreaterThan(before)
     sent.destroy()
   })
-  await expect.poll(kept).toBe(before)
+  await expect.poll(countStored).toBe(before)
 })
 
 test('a server that ends gives back the space of what it was still storing', async () => {

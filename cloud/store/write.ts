@@ -32,7 +32,9 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
     const ids = records.map(({ key, fields }) => (key ? claims.get(key)!._id : fields._id))
     const fresh = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
     if (fresh.length)
-      await changes(tx, sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(taken)
+      await changes(tx, sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(
+        refuseTakenId,
+      )
     return { ids, added: fresh.length }
   })
 }
@@ -43,7 +45,7 @@ function idFor({ _id }: Doc): string {
   return _id
 }
 
-function taken(error: { code?: string }): never {
+function refuseTakenId(error: { code?: string }): never {
   throw error.code === '23505' ? new Refusal('记录已存在', 409) : error
 }
 

@@ -17,28 +17,43 @@ const shifts = [
   { _id: 'night', name: '夜班', start: '22:00', end: '6:00', upStart: '21:00', upEnd: '23:30', downStart: '5:30' },
 ].map((shift, at) => ({ ...shift, ...minutes, downEnd: ['20:00', '9:00'][at] }))
 
-/** Makers are paid 6000 for 30 days, sellers 9000. The days and the pay of December in `is` were worked out by hand. */
-const people: { name: string; job: string; since: number; left?: boolean; came: number[]; work?: number; is: Doc }[] = [
-  { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, is: days(27, 27, 6250.5) },
-  { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), is: days(27, 27, 6000) },
-  // came from the 3rd of December, though his staff record says that he was hired on the 2nd of January
-  { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), is: days(25, 25, 5800) },
-  { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), is: days(16, 16, 3600) },
-  // off for the last week, and back for a day in January
-  { name: '方', job: 'maker', since: 1, left: true, came: byDay(1, 26).concat(byDay(35, 35)), is: days(23, 23, 6000) },
-  // by his staff record he was hired on the 7th, after a week off
-  { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), is: days(22, 22, 6000) },
-  // gone on the 18th of November, and back to help out
-  { name: '钱', job: 'maker', since: 1, left: true, came: byDay(-20, -12).concat(byDay(29, 30)), is: days(2, 2, 400) },
-  // back on the 21st, and hired anew
-  { name: '孙', job: 'maker', since: december(21), came: byDay(1, 5).concat(byDay(21, 31)), is: days(15, 15, 3200) },
-  // gone on the 10th, and hired anew in January
-  { name: '李', job: 'maker', since: december(35), came: byDay(1, 10).concat(byDay(35, 35)), is: days(9, 9, 2000) },
-  // sellers stand on the attendance sheet of their own department alone
-  { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), is: days(27, 27, 9000) },
-  { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), is: days(10, 10, 3300) },
-  { name: '古', job: 'seller', since: 1, left: true, came: [], is: {} },
-]
+/** Makers are paid 6000 for 30 days, sellers 9000. The days and the pay of December in `pay` were worked out by hand. */
+const people: { name: string; job: string; since: number; left?: boolean; came: number[]; work?: number; pay: Doc }[] =
+  [
+    { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, pay: days(27, 27, 6250.5) },
+    { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), pay: days(27, 27, 6000) },
+    // came from the 3rd of December, though his staff record says that he was hired on the 2nd of January
+    { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), pay: days(25, 25, 5800) },
+    { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), pay: days(16, 16, 3600) },
+    // off for the last week, and back for a day in January
+    {
+      name: '方',
+      job: 'maker',
+      since: 1,
+      left: true,
+      came: byDay(1, 26).concat(byDay(35, 35)),
+      pay: days(23, 23, 6000),
+    },
+    // by his staff record he was hired on the 7th, after a week off
+    { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), pay: days(22, 22, 6000) },
+    // gone on the 18th of November, and back to help out
+    {
+      name: '钱',
+      job: 'maker',
+      since: 1,
+      left: true,
+      came: byDay(-20, -12).concat(byDay(29, 30)),
+      pay: days(2, 2, 400),
+    },
+    // back on the 21st, and hired anew
+    { name: '孙', job: 'maker', since: december(21), came: byDay(1, 5).concat(byDay(21, 31)), pay: days(15, 15, 3200) },
+    // gone on the 10th, and hired anew in January
+    { name: '李', job: 'maker', since: december(35), came: byDay(1, 10).concat(byDay(35, 35)), pay: days(9, 9, 2000) },
+    // sellers stand on the attendance sheet of their own department alone
+    { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), pay: days(27, 27, 9000) },
+    { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), pay: days(10, 10, 3300) },
+    { name: '古', job: 'seller', since: 1, left: true, came: [], pay: {} },
+  ]
 const TOTAL = 51550.5
 
 function days(bubbDays: number, validDays: number, amount: number): Doc {
@@ -92,7 +107,7 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
     const { validDays } = sheet.find((line) => line.name === name)!
     return [name, { bubbDays, validDays, amount }]
   })
-  const due = people.filter(({ came }) => came.length).map(({ name, is }) => [name, is])
+  const due = people.filter(({ came }) => came.length).map(({ name, pay }) => [name, pay])
   expect(Object.fromEntries(shown)).toEqual(Object.fromEntries(due))
 
   const run = () => office.new({ structure_fid: '生产部', salaryDate, amount: TOTAL, dueAmount: TOTAL, detail })

@@ -42,11 +42,11 @@ describe.each([
 ])('a user who has saved %s and got no answer', (_, name, save, record) => {
   const { tbname } = save({})
   // each customer gets a name of his own, since two may not have the same
-  const made = () => save({ ...record, nickname: newKey() })
+  const newSave = () => save({ ...record, nickname: newKey() })
   const there = () => count(world.db, tbname, { gid })
 
   test('can ask for it, and no other user can', async () => {
-    const sent = made()
+    const sent = newSave()
     const first = await send(name, sent)
     expect(first.id).toBeTruthy()
     const before = await there()
@@ -58,15 +58,15 @@ describe.each([
   })
 
   test('reads that nothing is stored, and the save is refused if it arrives later', async () => {
-    const [sent, before] = [made(), await there()]
+    const [sent, before] = [newSave(), await there()]
     for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
     expect(await there()).toBe(before)
-    expect((await send(name, made())).id).toBeTruthy()
+    expect((await send(name, newSave())).id).toBeTruthy()
   })
 
   test('waits for a save that is under way, or it is never stored', async () => {
     for (let times = 0; times < 8; times++) {
-      const [sent, before] = [made(), await there()]
+      const [sent, before] = [newSave(), await there()]
       const answers = await Promise.all([send(name, sent), send(name, { ...sent, asks: true })])
       expect(answers[1]).toMatchObject(answers[0])
       expect(await there()).toBe(before + (answers[0].id ? 1 : 0))
@@ -74,7 +74,7 @@ describe.each([
   })
 
   test('can save it anew when a colleague has deleted it since', async () => {
-    const sent = made()
+    const sent = newSave()
     const { id } = await send(name, sent)
     await boss.ask(tbname, 'ShanChu', { matchObj: { _id: id, gid } })
     const again = await send(name, sent)

@@ -36,7 +36,8 @@ test('a visitor finds no empty field where the link hides something, and no colu
   const [fa, detail] = ['T_work', 'T_workDetail'].map((tbname) => pageData(placeOf(tbname)!.data))
   await setPermission(Object.assign(fa!, { detail }))
   da.share = false
-  const told = (page: typeof fa) => page!.tb_options!.columns.filter(({ isPrint }) => isPrint).map(({ title }) => title)
-  expect(told(fa)).not.toContain('实额')
-  expect(told(detail)).toEqual(['引用ID', '小类', '摘要', '属性', '数量', '单位'])
+  const printedTitles = (page: typeof fa) =>
+    page!.tb_options!.columns.filter(({ isPrint }) => isPrint).map(({ title }) => title)
+  expect(printedTitles(fa)).not.toContain('实额')
+  expect(printedTitles(detail)).toEqual(['引用ID', '小类', '摘要', '属性', '数量', '单位'])
 })

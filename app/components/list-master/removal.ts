@@ -1,4 +1,4 @@
-/** The user deletes records in a list, but none that other records need. */
+/** The user deletes records in a list. Before, he reads how many other records use them. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
