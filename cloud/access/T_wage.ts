@@ -14,7 +14,7 @@ const NAMES = ['_id', 'gid', 'name', 'type', 'register_date', 'up_time']
 export default policy({
   async view(me, ask) {
     const shownOn = rowsOf(await seesWhole(me, ask))
-    const veils = (await seesNames(me, ask)) ? [{ fields: NAMES, hidesOthers: true, shownOn }] : []
-    return { rows: rowsOf(await either(seesWhole, seesNames)(me, ask)), veils }
+    const hiddenFields = (await seesNames(me, ask)) ? [{ fields: NAMES, hidesOthers: true, shownOn }] : []
+    return { rows: rowsOf(await either(seesWhole, seesNames)(me, ask)), hiddenFields }
   },
 })

@@ -38,12 +38,12 @@ export default policy({
     // for the sign-in pages: their user may still be signed in to another account, such as the trial one
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
     if (me.isTrial) return { ...rowsFor(ask), shows: (field) => TRIAL.has(field) }
-    const { rows, veils } = rowsFor(ask)
+    const { rows, hiddenFields } = rowsFor(ask)
     const shownOn = await knownTo(me, ask)
     return {
       rows,
       shows: (field) => SHOWN_OF_OTHERS.has(field),
-      veils: [{ fields: NUMBERS, shownOn, leavesPart: true }, ...veils],
+      hiddenFields: [{ fields: NUMBERS, shownOn, leavesPart: true }, ...hiddenFields],
     }
   },
   read: everybody,
@@ -70,8 +70,8 @@ export default policy({
 function rowsFor({ match, isJoined }: Ask) {
   const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
   return isNamed
-    ? { rows: {}, veils: [{ fields: NUMBERS, shownOn: OPEN_ACCOUNTS }] }
-    : { rows: OPEN_ACCOUNTS, veils: [] }
+    ? { rows: {}, hiddenFields: [{ fields: NUMBERS, shownOn: OPEN_ACCOUNTS }] }
+    : { rows: OPEN_ACCOUNTS, hiddenFields: [] }
 }
 
 /** The user sees the whole numbers of people who follow him, not of his staff: a founder can enter anybody there. */
@@ -102,5 +102,5 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   if (!asksCode)
     return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'
-  return { rows: { my_invite_code, ...OPEN_ACCOUNTS }, shows, veils: [{ fields: ['_id'], shownOn: false }] }
+  return { rows: { my_invite_code, ...OPEN_ACCOUNTS }, shows, hiddenFields: [{ fields: ['_id'], shownOn: false }] }
 }

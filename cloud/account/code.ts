@@ -28,7 +28,7 @@ interface Request {
   endTurn: () => void
 }
 
-/** Sends a new code, after which the one before it is no longer valid. */
+/** Sends a new code. The old one is then no longer valid. */
 export async function sendCode({ db, settings, network, endTurn }: Request, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [
@@ -44,7 +44,7 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
     await deliver(settings, mobile, code)
   } catch (error) {
     logError('text message', error)
-    // a code that was not sent doesn't count, and the one before it stays valid
+    // the new code was not sent: it doesn't count, and the old one stays valid
     await countCode(db, mobile, -1)
     await takeBackTry(db, [unusedOf(network), ALL_UNUSED])
     throw new Refusal('验证码发送失败，请稍后再试！', 502)

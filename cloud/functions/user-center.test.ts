@@ -119,7 +119,7 @@ test('after five hundred unused codes, strangers are sent one code each half min
   await remove(world.db, ATTEMPTS, { _id: 'codes' })
 })
 
-test('only a code that the text message service took counts, and the one before it still holds', async () => {
+test('a code that the text message service did not take leaves the old one valid', async () => {
   const mobile = '13100000021'
   const earlier = await codeFor(mobile)
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -31,7 +31,7 @@ test('a registered user becomes the administrator, and the password of the first
   expect(await signsIn(FIRST, 'vesko-admin')).toBe(false)
 })
 
-test('a new administrator has the trial company, and the one before goes on with his own password', async () => {
+test('a new administrator has the trial company, and the old one goes on with his own password', async () => {
   const { db, signsIn } = await started({ ADMIN_PASSWORD: 'the-first-secret' })
   const settings = readSettings({ ADMIN_ID: id, ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' })
   await prepare(db, settings)

@@ -34,7 +34,7 @@ export function projector(projection: Projection | undefined): Projector {
   return project
 }
 
-/** Most requests want whole records, or all but a field that few records have: a record that stays whole is not copied. */
+/** Most requests want whole records, or all but a field that few have: a record that stays whole is not copied. */
 function droppedOnly(choices: Choices): Projector | undefined {
   if ([...choices.values()].some((choice) => choice !== 0)) return
   const dropped = [...choices.keys()]

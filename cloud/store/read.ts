@@ -19,7 +19,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
   const known = sourceOf(db, datar.tbname)
-  const view = withoutNeedlessVeils(await viewOf(datar.tbname), datar)
+  const view = withoutNeedlessHiding(await viewOf(datar.tbname), datar)
   const source = { ...throughView(known, view), tableNamed: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
   // worked out also for a user who may see no records: he, too, is told when his request is faulty
   const asked = where(datar.matchObj ?? {}, source)
@@ -38,17 +38,19 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
 /** The fields of which a list shows sums beside its count. */
 const SUMMED = ['dueAmount', 'amount', 'quantity']
 
-/** A veil hides fields on some records, and takes time on each. So a count leaves out veils that don't change it. */
-function withoutNeedlessVeils(view: View, datar: Datar): View {
-  if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.veils) return view
+/** Hiding fields takes time on each record. So a count hides only those that would change it. */
+function withoutNeedlessHiding(view: View, datar: Datar): View {
+  if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const named = fieldsIn(datar.matchObj)
-  // where a veil shows only a few fields, the sums of all others are 0
-  const unsummed = SUMMED.filter((field) => view.veils!.some((veil) => veil.hidesOthers && hides(veil, field)))
+  // where the user sees only a few fields, the sums of all others are 0
+  const unsummed = SUMMED.filter((field) =>
+    view.hiddenFields!.some((hidden) => hidden.hidesOthers && hides(hidden, field)),
+  )
   return {
     ...view,
     shows: (field) => !unsummed.includes(field) && (view.shows?.(field) ?? true),
-    veils: view.veils.filter((veil) =>
-      [...named, ...SUMMED].some((field) => hides(veil, field) && !unsummed.includes(field)),
+    hiddenFields: view.hiddenFields.filter((hidden) =>
+      [...named, ...SUMMED].some((field) => hides(hidden, field) && !unsummed.includes(field)),
     ),
   }
 }

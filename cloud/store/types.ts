@@ -38,15 +38,15 @@ export interface View {
   rows: Filter | false
   /** Whether he may see a field, given the first part of its path; `_id` he always may. Without this he may see all. */
   shows?: (field: string) => boolean
-  veils?: Veil[]
+  hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */
   except?: Filter
   /** Bytes that a changed record may have, where these are fewer than usual. */
   longest?: number
 }
 
-/** Hides these fields, perhaps also `_id`, on all records but those of `shownOn`. */
-export interface Veil {
+/** Fields, perhaps also `_id`, that a user sees only on the records that `shownOn` finds. */
+export interface HiddenFields {
   fields: string[]
   /** Then `fields` are shown, and all others are hidden. */
   hidesOthers?: boolean

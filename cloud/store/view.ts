@@ -2,34 +2,34 @@ import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { where } from './filter.ts'
 import { joined, name, sql } from './sql.ts'
-import type { Sql, Veil, View } from './types.ts'
+import type { Sql, HiddenFields, View } from './types.ts'
 
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
 
-/** A table as the user may see it: only his records, and on some of them, by `veils`, without the hidden fields. */
+/** A table as the user may see it: only his records, and on some of them, without its `hiddenFields`. */
 export function throughView(known: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, known) : sql`false`
-  if (!view.veils?.length) return { ...known, shows, rows }
-  const isHidden = (field: string) => view.veils!.some((veil) => hides(veil, field))
-  const veiled = view.veils.reduce(
-    (doc, veil) =>
-      sql`case when ${veil.shownOn ? where(veil.shownOn, known) : sql`false`} then ${doc} else ${withoutHidden(veil, doc)} end`,
+  if (!view.hiddenFields?.length) return { ...known, shows, rows }
+  const isHidden = (field: string) => view.hiddenFields!.some((hidden) => hides(hidden, field))
+  const visible = view.hiddenFields.reduce(
+    (doc, hidden) =>
+      sql`case when ${hidden.shownOn ? where(hidden.shownOn, known) : sql`false`} then ${doc} else ${withoutHidden(hidden, doc)} end`,
     sql`doc`,
   )
   // the index of a hidden field would tell its value
   const keys = [...known.keys].filter(([field]) => !isHidden(field))
   const parts = [...known.parts]
   const columns = [
-    sql`${isHidden('_id') ? sql`ref(${veiled} -> '_id')` : sql`_id`} as _id`,
+    sql`${isHidden('_id') ? sql`ref(${visible} -> '_id')` : sql`_id`} as _id`,
     sql`register_date`,
     ...keys.map(([field, value]) => sql`${value} as ${name(field)}`),
     ...parts.map(([field, pieces]) => sql`${pieces} as ${piecesOf(field)}`),
-    sql`${veiled} as doc`,
+    sql`${visible} as doc`,
   ]
   return {
     ...known,
-    table: sql`(select ${joined(columns, ', ')} from ${known.table} where ${rows}) as veiled`,
+    table: sql`(select ${joined(columns, ', ')} from ${known.table} where ${rows}) as visible`,
     keys: new Map(keys.map(([field]) => [field, name(field)])),
     parts: new Map(parts.map(([field]) => [field, piecesOf(field)])),
     shows,
@@ -40,9 +40,10 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
 /** The column with a field's text pieces. They only narrow a search, which then looks at what the user may see. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
-export const hides = ({ fields, hidesOthers = false }: Veil, field: string) => fields.includes(field) !== hidesOthers
+export const hides = ({ fields, hidesOthers = false }: HiddenFields, field: string) =>
+  fields.includes(field) !== hidesOthers
 
-function withoutHidden({ fields, hidesOthers, leavesPart }: Veil, doc: Sql): Sql {
+function withoutHidden({ fields, hidesOthers, leavesPart }: HiddenFields, doc: Sql): Sql {
   if (leavesPart) return fields.reduce(masked, doc)
   if (!hidesOthers) return sql`${doc} - ${fields}::text[]`
   return sql`

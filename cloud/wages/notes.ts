@@ -31,7 +31,7 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
     if (names.length) notes.push(`${says}：${names.join('、')}`)
   }
   tell('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
-  // people who don't punch may have worked in this month before they left, if they were paid for the one before
+  // people who don't punch may have worked in the month in which they left, if they were paid for the month before
   const wasHere = ({ staff }: Settled) => before.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
   tell('已离司且当月没有考勤，未列入', (one) => !one.line && !one.punched && wasHere(one))
   tell('已离司且当月考勤没有核算，未列入', ({ line, earned, punched }) => !line && !earned.attendance && punched)

@@ -23,10 +23,10 @@ export const clerkFor = (
   },
   async sees(tbname) {
     const datar = { tbname, M_action: 'ChaXun' as const, matchObj: { gid } }
-    const { rows, veils = [] } = await viewsOf(tx, me, datar)(tbname)
+    const { rows, hiddenFields = [] } = await viewsOf(tx, me, datar)(tbname)
     // only the records on which no field is hidden from him
-    const known = [rows, ...veils.map(({ shownOn }) => shownOn)].filter((one) => one !== false)
-    return known.length > veils.length && { $and: known }
+    const known = [rows, ...hiddenFields.map(({ shownOn }) => shownOn)].filter((one) => one !== false)
+    return known.length > hiddenFields.length && { $and: known }
   },
   refuseForeignIds: (tbname, records) =>
     refuseForeignReferences(

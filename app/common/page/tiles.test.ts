@@ -6,7 +6,7 @@ import { getLook, type Tile } from './tiles.ts'
 const replies = vi.hoisted(() => [] as ((data: { total: number }) => void)[])
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: () => new Promise((resolve) => replies.push(resolve)) }))
 
-test('a user who has gone to another company sees no counts of the one before', async () => {
+test('a user who has gone to another company sees no counts of the old one', async () => {
   Object.assign(da, { gid: 'before', pageRout: [{ route: 'pages/x', pageName: ['List'], tbname: 'T_x' }] })
   const tile: Tile = { cnName: '', url: '/pages/x/List?id=', cardTbname: 'T_x', count: 0 }
   for (const [gid, count] of [

@@ -135,7 +135,7 @@ test('a lost request about the sign-in is soon sent again', async () => {
   expect(calls()).toEqual(['user-center', 'user-center'])
 })
 
-test('an empty filter deletes nothing, and a user does not get what the one before asked for', async () => {
+test('an empty filter deletes nothing, and a user does not get what the last user asked for', async () => {
   await expect(ask({ M_action: 'ShanChu', matchObj: { _id: '', gid: undefined } })).rejects.toBe(false)
   expect(calls()).toEqual(['user-center'])
   const asked = ask({ M_action: 'ChaXun' })

@@ -58,7 +58,7 @@ async function checkToken(): Promise<boolean | undefined> {
   return false
 }
 
-/** Another user has signed in, in another window: the pages of the one before must close. */
+/** Another user has signed in, in another window: the pages of the old one must close. */
 function restartsForOtherUser(user: Doc): boolean {
   const isOther = da.uid !== '' && da.uid !== user._id
   if (isOther) restart()

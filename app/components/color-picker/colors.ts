@@ -12,8 +12,8 @@ export interface ColorCard {
   gid: string
 }
 
-// Our own chart, in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in percent
-// and name. Only the first number is an ink maker's. The others have six digits, so that no user mistakes them for one.
+// Our own chart, in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in
+// percent, and name. Only the first number is an ink maker's: the others have six digits, to be told from those.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色

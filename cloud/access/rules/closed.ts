@@ -2,7 +2,7 @@
 import { closedFields, describedFields, placeOf, places } from '#app/tables.ts'
 import { decidersOf, positionOpens } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
-import type { Veil, View } from '#cloud/store/index.ts'
+import type { HiddenFields, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
 import { companiesWhere, either, nobody, rowsOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
@@ -13,21 +13,21 @@ export async function hiddenFieldsFor(
   { readsToo = nobody }: Policy,
   me: Caller,
   ask: Ask,
-): Promise<Pick<View, 'veils'>> {
+): Promise<Pick<View, 'hiddenFields'>> {
   const place = placeOf(tbname)
-  const veils: Veil[] = []
+  const hiddenFields: HiddenFields[] = []
   for (const { others, ...hidden } of place && decidersOf(place.data) === 'position' ? hiddenIn(place.data) : []) {
     const knows = (one: Membership) =>
       decidingTables(tbname).every((table) => positionOpens(one, table)) ||
       others.some((table) => positionOpens(one, table))
     if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
-    veils.push({ ...hidden, shownOn: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
+    hiddenFields.push({ ...hidden, shownOn: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
   }
-  return { veils }
+  return { hiddenFields }
 }
 
 /** Users whose position names one of the tables in `others` see the fields, too. */
-type Hidden = Omit<Veil, 'shownOn'> & { others: readonly string[] }
+type Hidden = Omit<HiddenFields, 'shownOn'> & { others: readonly string[] }
 
 /** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */
 function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
