@@ -8,6 +8,7 @@ import { da } from '#app/common/data/da.ts'
 import { dropItem, emptyLog, FRIENDS, mergeLog, noteOwnChange } from './log.ts'
 import { askServer, retryNow, waitToRetry } from './retry.ts'
 import { compare, setStoFriendList } from './friend-cache.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { request, zuvData } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
 
@@ -22,12 +23,12 @@ function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
 }
 
 export async function getFriend(): Promise<true> {
-  if (!(await request())) throw false
+  if (!(await request())) throw NOTHING_TO_TELL
   return inTurn(loadAll)
 }
 
 export async function friendsLoaded(): Promise<true> {
-  if (!(await request())) throw false
+  if (!(await request())) throw NOTHING_TO_TELL
   if (da.friendNews.state !== 'there') await receive()
   return true
 }
@@ -40,7 +41,7 @@ async function loadAll(): Promise<true> {
     // a lost request is sent again soon, since new messages are fetched only after its answer
     const { data } = await askTwice(() => call<ZsgcResult>('ZSGC', { ...query, page, pageSize: PAGE_SIZE }))
     const rows = data?.data ?? []
-    if (friendNews !== da.friendNews) throw false
+    if (friendNews !== da.friendNews) throw NOTHING_TO_TELL
     // what changes while the other pages are loaded comes with the next news
     if (page === 1) friendNews.since = Math.max(0, ...rows.map(({ up_time }) => Number(up_time) || 0))
     for (const row of rows) found.set(row._id, row)

@@ -12,6 +12,7 @@ import { settings } from '#app/common/data/settings.ts'
 import { sendUnsent } from './chat.ts'
 import { fetchChange, receive, removeHere } from './friends.ts'
 import { askServer, isFinal, retryNow, waitForServer } from './retry.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { getNetwork } from '#app/common/request/phone.ts'
 import { request } from '#app/common/request/request.ts'
 import { Audio } from './sounds.ts'
@@ -33,7 +34,7 @@ let willFetch = false
 /** Opens the connection as soon as the server can be reached. Resolves false if it is open already. */
 export async function linkGoEasy(): Promise<false | undefined> {
   getNetwork()
-  const signedIn = async () => (await request()) || Promise.reject(false)
+  const signedIn = async () => (await request()) || Promise.reject(NOTHING_TO_TELL)
   if (!(await repeatUntilAnswered(signedIn).catch(() => false))) return undefined
   if (da.sock.connected) return false
   await open()

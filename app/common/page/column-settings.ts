@@ -12,6 +12,7 @@ import { ownStaff } from '#app/common/session/company.ts'
 import { isWithheld } from './rights.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 
 const TABLE = 'Table'
@@ -24,12 +25,12 @@ const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 
 /** Loads the saved column settings, and resolves whether there are some; if not, the table's own description counts. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
-  if (!(await request())) throw false
+  if (!(await request())) throw NOTHING_TO_TELL
   fa.dropId = { ...fa.dropId, ...ownerOf(fa) } // no page reads it yet
   const reply = await askTable({ M_action: 'ChaXun', matchObj: settingsOf(fa), projectObj: { tb_options: 1 } }).catch(
     () => {
       toast('列配置加载失败！')
-      throw false
+      throw NOTHING_TO_TELL
     },
   )
   const saved = reply.data?.data?.[0]?.tb_options

@@ -5,7 +5,7 @@ import { toast, waitBriefly } from '#app/kit/dialogs.ts'
 import type { PageData } from '../data/com.ts'
 import { companyOf, ownerOf } from '../data/owner.ts'
 import { readsAll } from '../page/rights.ts'
-import { failureOf, MAYBE_DELETED } from '../request/failure.ts'
+import { failureOf, MAYBE_DELETED, NOTHING_TO_TELL } from '../request/failure.ts'
 import { request, rowsOf, zuvData } from '../request/request.ts'
 
 /** A user deletes his own or his company's records, the administrator also what other users have written to him. */
@@ -53,7 +53,7 @@ export async function erase(fa: PageData, _id: string): Promise<boolean> {
 
 /** Deletes a record, its lines and what they have moved. Resolves its id, or nothing when the server refused. */
 export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string | undefined> {
-  if (!(await request())) throw false
+  if (!(await request())) throw NOTHING_TO_TELL
   const { tbname } = fa
   try {
     const payload = { tbname, gid: companyOf(fa), mode: 'delete', record: { _id } }
@@ -64,6 +64,6 @@ export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string |
     const error = reason as CloudError
     toast(failureOf(tbname, error, MAYBE_DELETED))
     if (isRefused(error.status)) return undefined
-    throw false
+    throw NOTHING_TO_TELL
   }
 }

@@ -12,7 +12,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { radioDefault } from '#app/common/record/default-mark.ts'
-import { failureOf, GONE, MAYBE_STORED } from '#app/common/request/failure.ts'
+import { failureOf, GONE, MAYBE_STORED, NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 import { columnsOf } from './columns.ts'
 import { eraseVoucher } from './erase.ts'
@@ -20,7 +20,7 @@ import { isTyped, type Form } from './record.ts'
 
 /**
  * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Resolves its id, or nothing when
- * the server refused. Rejects with false when it has not answered: then it is safe to save again.
+ * the server refused. Rejects when it has not answered: then it is safe to save again.
  */
 export async function setSave(
   fa: PageData,
@@ -91,7 +91,7 @@ export async function sendSave(
   if (!(await request())) {
     record[SENT_KEY] = last
     toast(NOT_STORED)
-    throw false
+    throw NOTHING_TO_TELL
   }
   let saved: Saved
   try {
@@ -105,7 +105,7 @@ export async function sendSave(
     }
     toast(failureOf(fa.tbname, error, MAYBE_STORED))
     if (isRefusal) return undefined
-    throw false
+    throw NOTHING_TO_TELL
   }
   if (!saved.id) return void toast(`记录未保存！\n${GONE}`)
   await applyAnswer(fa, record, form, saved)
@@ -123,7 +123,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   const last = unansweredSave(record)
   if (!last) return undefined
   // the server tells it only to the user who has sent the save
-  if (!(await request(true))) throw false
+  if (!(await request(true))) throw NOTHING_TO_TELL
   const saved = await getAnswer(record, true).catch((reason) => {
     if (unansweredSave(record)) throw reason
   })

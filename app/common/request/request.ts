@@ -20,7 +20,7 @@ import { getStorage } from '#app/kit/storage.ts'
 import { askTwice } from '#app/kit/ask-twice.ts'
 import { openPages } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
-import { failureOf, MAYBE_DELETED, MAYBE_STORED } from './failure.ts'
+import { failureOf, MAYBE_DELETED, MAYBE_STORED, NOTHING_TO_TELL } from './failure.ts'
 
 /** Once the server has accepted the token, the app does not ask again for so many milliseconds. */
 const TRUSTED_FOR = 300_000
@@ -110,9 +110,9 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   const { datar, quiet, typed = false, again } = envelope
   if (!withoutSignIn && !(await request(quiet))) {
     if (typed) toast(NOT_STORED)
-    throw false
+    throw NOTHING_TO_TELL
   }
-  if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw false
+  if (datar.M_action === 'ShanChu' && isEmptyFilter(datar.matchObj)) throw NOTHING_TO_TELL
   const { uid } = da
   const ask = () => call<ZsgcResult>('ZSGC', datar)
   let reply: ZsgcResult
@@ -123,10 +123,10 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
     console.error(label || datar.tbname, datar.M_action, error.message)
     const open = typed ? MAYBE_STORED : datar.M_action === 'ShanChu' ? MAYBE_DELETED : ''
     if (!quiet) toast(failureOf(datar.tbname, error, open))
-    throw false
+    throw NOTHING_TO_TELL
   }
   // another user has signed in meanwhile, and must not see this
-  if (uid && uid !== da.uid) throw false
+  if (uid && uid !== da.uid) throw NOTHING_TO_TELL
   if (String(reply.code) !== '200') console.warn(label || datar.tbname, reply.code, reply.msg)
   const rows = reply.data?.data
   if (shapedAsData.includes(datar.M_action) || !envelope.list || !rows) return reply.data
@@ -159,6 +159,6 @@ export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcDa
   } catch (error) {
     console.error(label, error)
     toast('加载失败！')
-    throw false
+    throw NOTHING_TO_TELL
   }
 }

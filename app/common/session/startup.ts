@@ -10,6 +10,7 @@ import { sendUnsent } from '#app/common/chat/chat.ts'
 import { receive } from '#app/common/chat/friends.ts'
 import { getStoFriendList } from '#app/common/chat/friend-cache.ts'
 import { getNetwork, setWakeLock } from '#app/common/request/phone.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { href, request, rowsOf } from '#app/common/request/request.ts'
 import { firstPage, getfuns } from './routes.ts'
 
@@ -32,7 +33,7 @@ export async function getNeedInfo(): Promise<true | undefined> {
   getNetwork()
   if (da.share) return undefined
   const isSignedIn = await request()
-  if (!isSignedIn) throw false
+  if (!isSignedIn) throw NOTHING_TO_TELL
   setWakeLock()
   getStoFriendList()
   // pages wait for the company, and not for the friends

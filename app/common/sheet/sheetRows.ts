@@ -11,6 +11,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { ColumnHost } from '#app/common/page/column-settings.ts'
 import { noEmptyRC } from '#app/common/page/page.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 
 /** A row of the sheet: one value for each column. */
@@ -103,10 +104,10 @@ export function addCandidate(column: Column, value: unknown) {
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
   const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
-  if (!(await request())) throw false
+  if (!(await request())) throw NOTHING_TO_TELL
   const rows = await recordsWith(fa, asked).catch(() => {
     toast('加载失败！')
-    throw false
+    throw NOTHING_TO_TELL
   })
   sheet.isLoad = rows.length < asked.pageSize ? 'noMore' : 'more'
   if (!rows.length) return false
@@ -158,7 +159,7 @@ function ownerFor(fa: PageData, record: Doc): string {
   const owner = record[fa.mainID] || ownerId(fa)
   if (owner) return owner
   console.error(`${fa.mainID} 为空，操作取消`)
-  throw false
+  throw NOTHING_TO_TELL
 }
 
 const place = () => da.routes.at(-1) ?? ''

@@ -9,7 +9,7 @@ import { da } from '#app/common/data/da.ts'
 import { dropSamples } from '#app/common/record/samples.ts'
 import { askForLastSave, unansweredSave, setSave } from '#app/common/record/setSave.ts'
 import { whyLocked } from '#app/common/record/used.ts'
-import { MAYBE_STORED, SAVED_BEFORE } from '#app/common/request/failure.ts'
+import { MAYBE_STORED, SAVED_BEFORE, NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { later } from '#app/kit/life.ts'
@@ -53,7 +53,7 @@ export async function saveRecord(
 
 const tellMaybeStored = () => {
   toast(MAYBE_STORED)
-  throw false
+  throw NOTHING_TO_TELL
 }
 
 /** Asks what became of a save whose answer got lost: the phone has a network again, or the user is about to leave. */

@@ -95,7 +95,7 @@ export function showTools({ fa }: List, tools: Record<string, boolean>) {
   for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
 }
 
-/** A failed request has told the user already, and rejects with false: the work ends there without an error. */
+/** A failed request has told the user, and rejects with `NOTHING_TO_TELL`: the work then ends without an error. */
 export async function stopAtFailure(work: () => Promise<unknown>) {
   try {
     await work()

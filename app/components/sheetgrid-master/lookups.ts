@@ -5,6 +5,7 @@ import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { settings } from '#app/common/data/settings.ts'
 import { like, placedOrNamed, wordsIn } from '#app/common/request/search-text.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { call, read } from '#app/kit/cloud.ts'
 import { prepareColumns } from '../edit-master/lookups.ts'
@@ -128,7 +129,7 @@ async function findId(fa: PageData, column: Column, text: string): Promise<strin
   if (!text || !(name || column.datar)) return ''
   const found = name ? await recordsNamed(fa, name, [text]) : await search(fa, column, text)
   // without an answer the record may still exist
-  if (!found) throw false
+  if (!found) throw NOTHING_TO_TELL
   return idIfUnique(found.filter(({ value }) => value === text))
 }
 

@@ -1,6 +1,7 @@
 /** Attendance and pay, as the server reckons them for the attendance form, the pay form and the home tab. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
@@ -29,13 +30,12 @@ export async function getPredict(startDate: number, endDate: number): Promise<Do
   return line
 }
 
-/** After a failure the user has been told, and the caller gets a rejection with `false`. */
 async function callServer<Answer>(name: string, payload: object): Promise<Answer> {
-  if (!(await request())) throw false
+  if (!(await request())) throw NOTHING_TO_TELL
   try {
     return await call<Answer>(name, { gid: da.gid, ...payload })
   } catch (error) {
     toast((error as Error).message)
-    throw false
+    throw NOTHING_TO_TELL
   }
 }
