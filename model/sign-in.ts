@@ -27,7 +27,7 @@ export const PROOF_KEY = 'phone_proof'
 /** Sent when a user takes back a closed account: the id of a newer one with his number, which is then closed. */
 export const REPLACES_KEY = 'replaces'
 
-export const FIXED_PASSWORD = '管理员的密码由服务器设置决定'
+export const PASSWORD_IS_FIXED = '管理员的密码由服务器设置决定'
 
 /** The answer of `checkToken` to a valid token. Pages compare the text. */
 export const TOKEN_VALID = 'token校验通过'

@@ -122,12 +122,12 @@ test('every page opens without an error, shows its records, and can be used by t
   const faults: string[] = []
   const walk = async (who: Visitor) => {
     const mine = await who.phone()
-    const next = () =>
+    const takeNext = () =>
       stops.splice(
         stops.findIndex((stop) => stop.who === who),
         1,
       )[0]
-    while (stops.some((stop) => stop.who === who)) faults.push(...(await faultsAt(next()!, mine)))
+    while (stops.some((stop) => stop.who === who)) faults.push(...(await faultsAt(takeNext()!, mine)))
     await mine.close()
   }
   const { boss, clerk } = office

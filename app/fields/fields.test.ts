@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { chinaTime, turnClock } from '#model/clock.ts'
 import { regions } from '#model/regions.ts'
-import { col, digits, figure, phone } from '#app/words/columns.ts'
+import { col, digits, numberInText, phone } from '#app/words/columns.ts'
 import { withOneMore, withoutLast } from './array/elements.ts'
 import { kindOf } from './calendar/kinds.ts'
 import { timeFrom, timeIn, wheelsOf } from './calendar/wheels.ts'
@@ -55,7 +55,7 @@ test('a list grows by numbered texts or by empty sub-records, and keeps its last
 })
 
 test.each([
-  [figure, '1,200元', '1200'],
+  [numberInText, '1,200元', '1200'],
   [digits, '１５', '15'],
   [phone, '+86 130 0000 0002', '13000000002'],
   [{}, '1,200元', '1,200元'],

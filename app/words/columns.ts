@@ -35,8 +35,7 @@ export const closed = { closed: [] }
 export const closedBut = (...closed: string[]) => ({ closed })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
-/** A number in a column of texts. */
-export const figure = { inputmode: 'decimal', placeholder: '数字' } as const
+export const numberInText = { inputmode: 'decimal', placeholder: '数字' } as const
 /** The field offers what users have typed there before. It has no choices of its own: the texts are empty. */
 export const typedBefore = () => ({ source: ['', '', '', ''] })
 export const hours = { placeholder: '如 8:30' } as const
@@ -45,9 +44,8 @@ export const noPrint = { isPrint: false } as const
 export const noDefault = { defaultVal: undefined } as const
 export const empty = { defaultVal: '' } as const
 
-/** For columns of `bookkeeping`: users see them (`shown`), or can also change them (`open`). */
 export const shown = { hidden: false } as const
-export const open = { hidden: false, readOnly: false } as const
+export const editable = { hidden: false, readOnly: false } as const
 
 const unseen = { ...inner, ...noPrint }
 

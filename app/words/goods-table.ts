@@ -1,5 +1,5 @@
 /** The articles of a company. Two pages show them under different titles: the catalogue, and taking stock. */
-import { bookkeeping, choices, col, labelledSlot, noPrint, open, sheet, shown, slot } from './columns.ts'
+import { bookkeeping, choices, col, labelledSlot, noPrint, editable, sheet, shown, slot } from './columns.ts'
 import { derived } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
 import type { Column, TableData } from '#model/table.ts'
@@ -21,7 +21,7 @@ const goodsColumns = (): Column[] => [
   col('classify', '分类', 'autocomplete', { ...noPrint, defaultVal: '默认', source: [] }),
   col('existCount', '存量', 'number', { ...noPrint, defaultVal: 0 }),
   ...bookkeeping({
-    images: open,
+    images: editable,
     up_time: shown,
     register_ip: noPrint,
   }),

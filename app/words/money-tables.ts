@@ -1,5 +1,17 @@
 /** The tables of receipts and payments, which differ only in their titles. Their lines share one collection. */
-import { bookkeeping, checks, choices, col, figure, inner, labelledSlot, locked, open, sheet, slot } from './columns.ts'
+import {
+  bookkeeping,
+  checks,
+  choices,
+  col,
+  numberInText,
+  inner,
+  labelledSlot,
+  locked,
+  editable,
+  sheet,
+  slot,
+} from './columns.ts'
 import type { CardSlot, TableData } from '#model/table.ts'
 
 interface MoneyWords {
@@ -49,7 +61,7 @@ export const moneyTable = (words: MoneyWords) =>
         col('dueAmount', words.due, 'number', { ...locked, defaultVal: 0 }),
         col('startDate', '开始日期', 'calendar', { hidden: true }),
         col('endDate', '结束日期', 'calendar', { hidden: true }),
-        ...bookkeeping({ remark: open, up_time: open }),
+        ...bookkeeping({ remark: editable, up_time: editable }),
       ],
       listMode: [
         slot('主图', '图片', 'images'),
@@ -97,7 +109,7 @@ export const moneyLines = (symbols: '+' | '-', settles: string) =>
         col('name', '摘要', 'autocomplete', { source: [] }),
         col('size', '属性', 'autocomplete', { source: [] }),
         col('quantity', '数量', 'number', { defaultVal: '1', refills: true, funs: [checks.isNotEmpty()] }),
-        col('unitPrice', '价格', 'text', { ...figure, funs: [checks.isNotEmpty()] }),
+        col('unitPrice', '价格', 'text', { ...numberInText, funs: [checks.isNotEmpty()] }),
         col('unit', '单位', 'autocomplete', {
           defaultVal: '笔',
           refills: true,

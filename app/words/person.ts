@@ -1,4 +1,4 @@
-import { bookkeeping, empty, field, noDefault, open } from './columns.ts'
+import { bookkeeping, empty, field, noDefault, editable } from './columns.ts'
 import type { Column, ColumnItem } from '#model/table.ts'
 
 const NATIONS = `
@@ -46,8 +46,8 @@ export const careerFields = (): ColumnItem[] => [
 /** The last columns of staff records and resumes. */
 export const personBookkeeping = (differences: Parameters<typeof bookkeeping>[0]): Column[] =>
   bookkeeping({
-    images: open,
-    files: open,
+    images: editable,
+    files: editable,
     uid: { title: '用户ID', defaultVal: ' ' },
     lid: empty,
     vis_d: { ...noDefault, isPrint: true },

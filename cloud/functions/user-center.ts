@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { phoneOf } from '#model/phone.ts'
-import { FIXED_PASSWORD, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '#model/sign-in.ts'
+import { PASSWORD_IS_FIXED, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '#model/sign-in.ts'
 import { CAN_BE_RESTORED, RESTORABLE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useProof, type Unproved } from '#cloud/account/code.ts'
@@ -97,7 +97,7 @@ const actions: Record<string, Action> = {
     if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
     // the next start would set the one in the settings again
-    if (uid === settings.administrator.id) return refused(FIXED_PASSWORD)
+    if (uid === settings.administrator.id) return refused(PASSWORD_IS_FIXED)
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {
       await useProof(tx, account!.telphone, proof)

@@ -66,18 +66,18 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
 })
 
 async function fill(db: Database, gid: string) {
-  const kept = sql`'files', '', 'images', '', 'sid', '', 'lid', ' ', 'f_ids', '', 'vis_d', '', 'a_ids', '', 'p_ids', '',
+  const usualFields = sql`'files', '', 'images', '', 'sid', '', 'lid', ' ', 'f_ids', '', 'vis_d', '', 'a_ids', '', 'p_ids', '',
     'register_ip', '10.0.0.1', 'remark', repeat('备注', 10), 'uid', 'user-1', 'gid', ${gid}::text`
   const time = sql`${now()}::bigint - n * ${(3 * 365 * DAY) / DELIVERIES}::bigint`
   await db.query(sql`
     insert into "T_groupBook" (doc)
-    select jsonb_build_object('_id', 'customer-' || n, 'nickname', '客户 ' || n, 'groupCode', 'KH' || n, 'register_date', n, ${kept})
+    select jsonb_build_object('_id', 'customer-' || n, 'nickname', '客户 ' || n, 'groupCode', 'KH' || n, 'register_date', n, ${usualFields})
     from generate_series(1, ${CUSTOMERS}::int) as n`)
   await db.query(sql`
     insert into "T_Product" (doc)
     select jsonb_build_object('_id', 'goods-' || n, 'name', '纸盒 ' || n, 'brand', '磁吸翻盖', 'size', n || '*220*50',
       'height', '1200', 'color', '彩', 'existCount', n % 90, 'unit', '个', 'isStatistics', '1', 'buyPrice', 6.8,
-      'unitPrice', 10.2, 'register_date', ${time}, 'up_time', ${time}, ${kept})
+      'unitPrice', 10.2, 'register_date', ${time}, 'up_time', ${time}, ${usualFields})
       || case when n % 2 = 0 then jsonb_build_object('moved_time', ${time}) else '{}' end
     from generate_series(1, ${GOODS}::int) as n`)
   await db.query(sql`
@@ -85,13 +85,13 @@ async function fill(db: Database, gid: string) {
     select jsonb_build_object('_id', 'delivery-' || n, 'supplier', '客户 ' || n % ${CUSTOMERS}::int,
       'supplier_fid', 'customer-' || n % ${CUSTOMERS}::int, 'type', '商品', 'outNumber', 'SPCK2301' || 1000 + n,
       'orderNums', 'KH' || n % ${CUSTOMERS}::int || '-' || 1000 + n, 'names', '蛋糕盒和提袋', 'amount', n % 10000 / 100.0,
-      'discount', 0, 'dueAmount', n % 10000 / 100.0, 'used', (n % 9 > 0)::int, 'register_date', ${time}, 'up_time', ${time}, ${kept})
+      'discount', 0, 'dueAmount', n % 10000 / 100.0, 'used', (n % 9 > 0)::int, 'register_date', ${time}, 'up_time', ${time}, ${usualFields})
     from generate_series(1, ${DELIVERIES}::int) as n`)
   await db.query(sql`
     insert into "T_outDetail" (doc)
     select jsonb_build_object('_id', 'line-' || n, 'productId', 'goods-' || 1 + n % ${GOODS}::int, 'name', '', 'size', '',
       'quantity', n % 30, 'unitPrice', 10.2, 'unit', '个', 'amount', n % 30 * 10.2, 'oldQuantity', n % 30, 'orderNum', '',
-      'used', (n % 2)::int, 'register_date', ${time}, 'up_time', ${time}, ${kept}, 'sid', 'delivery-' || n / 3)
+      'used', (n % 2)::int, 'register_date', ${time}, 'up_time', ${time}, ${usualFields}, 'sid', 'delivery-' || n / 3)
     from generate_series(3, ${DELIVERIES * 3 + 2}::int) as n`)
   for (const one of ['T_groupBook', 'T_Product', 'T_outProduct', 'T_outDetail'])
     await db.query(sql`analyze ${table(one)}`)

@@ -6,7 +6,7 @@ import {
   inner,
   labelledSlot,
   locked,
-  open,
+  editable,
   phone,
   sheet,
   slot,
@@ -41,7 +41,7 @@ export default {
       col('remarks', '文字描述', 'textarea', { funs: [checks.isNotEmpty()] }),
       col('name', '联系人', 'text', { funs: [checks.isNotEmpty()] }),
       col('telphone', '手机', 'text', { ...phone, funs: [checks.isNotEmpty()] }),
-      ...bookkeeping({ files: { ...open, funs: [checks.isNotEmpty()] } }),
+      ...bookkeeping({ files: { ...editable, funs: [checks.isNotEmpty()] } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

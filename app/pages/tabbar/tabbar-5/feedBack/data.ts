@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, open, sheet, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, editable, sheet, shown, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -32,7 +32,7 @@ export default {
       }),
       col('name', '联系人', 'text', { placeholder: '请输入类型人(选填)' }),
       col('telphone', '联系方式', 'text', { placeholder: '请输入联系方式(选填)' }),
-      ...bookkeeping({ images: open, files: shown }),
+      ...bookkeeping({ images: editable, files: shown }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

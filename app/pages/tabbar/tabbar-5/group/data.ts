@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, labelledSlot, open, phone, sheet, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, inner, labelledSlot, editable, phone, sheet, shown, slot } from '#app/words/columns.ts'
 import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -30,7 +30,7 @@ export default {
       col('main_bit', '是否主要', 'radio', { defaultVal: 0 }),
       col('city', '城市', 'city', { defaultVal: '广东省深圳市南山区' }),
       col('username', '用户名', 'text', { ...inner, defaultVal: '示例用户' }),
-      ...bookkeeping({ images: open, files: open, up_time: shown, uid: { title: '创始人id' } }),
+      ...bookkeeping({ images: editable, files: editable, up_time: shown, uid: { title: '创始人id' } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

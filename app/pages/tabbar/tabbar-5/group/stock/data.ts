@@ -2,7 +2,7 @@ import {
   bookkeeping,
   checks,
   col,
-  figure,
+  numberInText,
   labelledSlot,
   locked,
   rows,
@@ -13,7 +13,7 @@ import {
 import type { TableData } from '#model/table.ts'
 
 /** The server computes the ratios of all shareholders when an amount changes. */
-const ratio = { ...figure, ...locked, placeholder: '保存后自动算出' }
+const ratio = { ...numberInText, ...locked, placeholder: '保存后自动算出' }
 
 /** What each shareholder has put into the company, and what he gets out of it. */
 export default {

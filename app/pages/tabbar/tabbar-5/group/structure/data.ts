@@ -1,4 +1,15 @@
-import { bookkeeping, checks, col, empty, labelledSlot, locked, open, rows, sheet, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  empty,
+  labelledSlot,
+  locked,
+  editable,
+  rows,
+  sheet,
+  slot,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The departments of a company, each below another one. */
@@ -21,7 +32,7 @@ export default {
         ],
       }),
       col('structureSuperior', '上级部组', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
-      ...bookkeeping({ images: open, up_time: open, uid: false, lid: empty }),
+      ...bookkeeping({ images: editable, up_time: editable, uid: false, lid: empty }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,14 @@
-import { bookkeeping, checks, col, labelledSlot, locked, open, sheet, slot, typedBefore } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  labelledSlot,
+  locked,
+  editable,
+  sheet,
+  slot,
+  typedBefore,
+} from '#app/words/columns.ts'
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -26,7 +36,7 @@ export default {
       col('dueAmount', '实额', 'number', { ...locked, defaultVal: 0 }),
       col('startDate', '申请日期', 'calendar'),
       approval(),
-      ...bookkeeping({ files: open, remark: open }),
+      ...bookkeeping({ files: editable, remark: editable }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

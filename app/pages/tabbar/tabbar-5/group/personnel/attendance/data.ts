@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, inner, labelledSlot, locked, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 const hiddenSum = { ...inner, defaultVal: 0 }
@@ -51,7 +51,7 @@ export default {
       col('amount', '总金额', 'number', hiddenSum),
       col('discount', '差额', 'number', hiddenSum),
       col('dueAmount', '实额', 'number', hiddenSum),
-      ...bookkeeping({ remark: open, up_time: open }),
+      ...bookkeeping({ remark: editable, up_time: editable }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,15 @@
-import { bookkeeping, checks, col, empty, labelledSlot, noPrint, open, rows, sheet, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  empty,
+  labelledSlot,
+  noPrint,
+  editable,
+  rows,
+  sheet,
+  slot,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The positions in a company. Each says what its holders may do in the app, what they earn, and when they work. */
@@ -31,7 +42,7 @@ export default {
       col('attendance', '考勤班次', 'selSupplierArr', { selTbname: 'T_attClass', funs: [checks.isNotEmpty()] }),
       col('jobDescribe', '岗位说明', 'textarea'),
       col('attDescribe', '考勤说明', 'textarea'),
-      ...bookkeeping({ images: open, up_time: open, uid: false, lid: empty, register_ip: noPrint }),
+      ...bookkeeping({ images: editable, up_time: editable, uid: false, lid: empty, register_ip: noPrint }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

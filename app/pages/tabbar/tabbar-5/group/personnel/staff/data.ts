@@ -8,7 +8,7 @@ import {
   inner,
   labelledSlot,
   noPrint,
-  open,
+  editable,
   phone,
   rows,
   sheet,
@@ -82,9 +82,9 @@ export default {
       col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
       ...personBookkeeping({
         // photos of identity papers
-        files: { ...open, ...closed },
-        remark: { ...open, ...closed },
-        up_time: { ...open, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
+        files: { ...editable, ...closed },
+        remark: { ...editable, ...closed },
+        up_time: { ...editable, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
       }),
     ],
     // the home tab replaces lines of the card by their position in this list

@@ -5,7 +5,7 @@ import {
   labelledSlot,
   locked,
   noPrint,
-  open,
+  editable,
   sheet,
   shown,
   slot,
@@ -33,7 +33,7 @@ export default {
       col('dueAmount', '应付额', 'number', { ...locked, defaultVal: 0 }),
       col('startDate', '开始日期', 'calendar', { ...noPrint, hidden: true }),
       col('endDate', '结束日期', 'calendar', { ...noPrint, hidden: true }),
-      ...bookkeeping({ images: open, register_date: { isPrint: true }, up_time: shown, register_ip: noPrint }),
+      ...bookkeeping({ images: editable, register_date: { isPrint: true }, up_time: shown, register_ip: noPrint }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -5,7 +5,7 @@ import {
   labelledSlot,
   locked,
   noPrint,
-  open,
+  editable,
   sheet,
   shown,
   slot,
@@ -44,8 +44,8 @@ export default {
       col('dueAmount', '应收额', 'number', locked),
       ...withoutDefaults(
         bookkeeping({
-          images: open,
-          remark: open,
+          images: editable,
+          remark: editable,
           register_date: { isPrint: true },
           up_time: shown,
           register_ip: noPrint,

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, closed, col, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, closed, col, labelledSlot, locked, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Piece work: which delivered goods a worker has made, and what he is paid for them. */
@@ -33,7 +33,7 @@ export default {
       col('dueAmount', '实额', 'number', { ...locked, ...closed, defaultVal: 0 }),
       col('startDate', '开始日期', 'calendar', { hidden: true }),
       col('endDate', '结束日期', 'calendar', { hidden: true }),
-      ...bookkeeping({ up_time: open }),
+      ...bookkeeping({ up_time: editable }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

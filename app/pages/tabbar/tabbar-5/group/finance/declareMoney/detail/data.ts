@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, labelledSlot, locked, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -17,7 +17,7 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('amount', '金额', 'number', { ...locked, defaultVal: 0 }),
-      ...bookkeeping({ remark: { ...open, title: '用途' } }),
+      ...bookkeeping({ remark: { ...editable, title: '用途' } }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, labelledSlot, locked, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, inner, labelledSlot, locked, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The punches: when each worker came and left, from an attendance machine or typed by hand. */
@@ -21,7 +21,7 @@ export default {
       col('machineNum', '机器号', 'text', { hidden: true }),
       // stored records have the space in this field's name
       col('networkIp ', 'ip地址', 'textarea', inner),
-      ...bookkeeping({ remark: open }),
+      ...bookkeeping({ remark: editable }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, col, labelledSlot, open, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
@@ -19,7 +19,7 @@ export default {
       col('bubbDays', '冒泡天数', 'number'),
       col('validDays', '达标天数', 'number'),
       col('goodDays', '优秀天数', 'number'),
-      ...bookkeeping({ remark: open, up_time: open }),
+      ...bookkeeping({ remark: editable, up_time: editable }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

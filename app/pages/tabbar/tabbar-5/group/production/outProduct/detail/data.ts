@@ -7,7 +7,7 @@ import {
   locked,
   noDefault,
   noPrint,
-  open,
+  editable,
   sheet,
   shown,
   withoutDefaults,
@@ -44,7 +44,7 @@ export default {
       ...withoutDefaults([
         col('orderNum', '客单号', 'text', { placeholder: '客户的单号' }),
         col('oldQuantity', '旧的数量', 'text', { ...noPrint, hidden: true }),
-        ...bookkeeping({ remark: { ...open, isPrint: true }, up_time: shown, register_ip: noPrint }),
+        ...bookkeeping({ remark: { ...editable, isPrint: true }, up_time: shown, register_ip: noPrint }),
       ]),
     ],
     listMode: goodsLineSlots('名称描述', '规格尺寸'),
