@@ -105,7 +105,8 @@ export const valueAtStop = (wheel: Locator) =>
   wheel.locator('ul').evaluate((list: HTMLElement) => {
     const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
     const height = list.children[0]!.getBoundingClientRect().height
-    return list.children[Math.round((height * 2.5 - y!) / height)]!.textContent
+    const rowsAboveChosen = 2.5
+    return list.children[Math.round(rowsAboveChosen - y! / height)]!.textContent
   })
 
 /** Throws a wheel up, or down if `way` is negative, and resolves the value on which it will stop. */

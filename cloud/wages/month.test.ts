@@ -17,7 +17,7 @@ const shifts = [
   { _id: 'night', name: '夜班', start: '22:00', end: '6:00', upStart: '21:00', upEnd: '23:30', downStart: '5:30' },
 ].map((shift, at) => ({ ...shift, ...minutes, downEnd: ['20:00', '9:00'][at] }))
 
-/** Makers are paid 6000 for 30 days, sellers 9000. The days and the pay of December in `pay` were worked out by hand. */
+/** Makers are paid 6000 for 30 days, sellers 9000. What each gets for December, `pay`, was worked out by hand. */
 const people: { name: string; job: string; since: number; left?: boolean; came: number[]; work?: number; pay: Doc }[] =
   [
     { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, pay: days(27, 27, 6250.5) },

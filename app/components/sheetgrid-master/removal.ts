@@ -1,4 +1,4 @@
-/** The user deletes rows of a spreadsheet page, or all records of its table. Before, he reads how many others use them. */
+/** The user deletes rows of a spreadsheet page, or all of its table. Before, he reads how many other records use them. */
 import type { Doc } from '#model/request.ts'
 import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
