@@ -34,6 +34,8 @@ export const placesOf = (tbname: string): TablePlace[] => byTable.get(tbname.tri
 
 export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim() ? placesOf(tbname)[0] : undefined)
 
+export const isFirstOfItsTable = (place: TablePlace) => place === placeOf(place.data.tbname)
+
 /** The fields that the pages of a table can show. The server gives other fields only to the company of the record. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])

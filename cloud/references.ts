@@ -1,5 +1,5 @@
 /** Which records name others. Some can't be deleted while they are named, and none may name one of another company. */
-import { placeOf, places } from '#app/tables.ts'
+import { isFirstOfItsTable, placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 
@@ -22,9 +22,7 @@ const belongsToCompany = (tbname: string) => {
 }
 
 const companyTables = places
-  .filter(
-    (place) => place === placeOf(place.data.tbname) && place.data.tb_options && belongsToCompany(place.data.tbname),
-  )
+  .filter((place) => isFirstOfItsTable(place) && place.data.tb_options && belongsToCompany(place.data.tbname))
   .map(({ data }) => data.tbname.trim())
 
 const fieldFor: Record<string, (column: Column) => string> = {

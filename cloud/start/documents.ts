@@ -1,7 +1,7 @@
 /** Documents for all users, such as the app's routes. No request changes them: each start writes them from the code. */
 import pageFiles from 'virtual:page-files'
 import { buildRoutes } from '#app/common/route/build.ts'
-import { placeOf, places, tableAt } from '#app/tables.ts'
+import { isFirstOfItsTable, places, tableAt } from '#app/tables.ts'
 import { checkCatalogue } from '#model/check/index.ts'
 import { now } from '#model/clock.ts'
 import { identityRegions } from '#model/identityRegions.ts'
@@ -23,7 +23,7 @@ const shared = (name: string, content: unknown[]): Doc => ({ _id: name, name, gi
 /** The Chinese names of tables and columns, for programs that don't come with `app/tables.ts`. */
 const tableNames = (): Doc[] =>
   places
-    .filter(({ route, data }) => data.tb_options?.columns.length && placeOf(data.tbname)?.route === route)
+    .filter((place) => place.data.tb_options?.columns.length && isFirstOfItsTable(place))
     .map(({ data: { tbname, tb_options } }) => ({
       _id: tbname,
       cnTableName: tb_options!.tbname,

@@ -1,6 +1,6 @@
 /** How long an answer may be: all requests share the server's memory. */
 import type { Doc } from '#model/request.ts'
-import { valueInTime } from './time-limit.ts'
+import { valueWithinTimeLimit } from './time-limit.ts'
 import { sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
@@ -13,7 +13,7 @@ export const tooMuch = () => new Refusal('数据过多，请缩小查询范围',
 /** Returns the records that a query finds. The database measures them first, and sends none if they are too long. */
 export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
-    select case when sum(${valueInTime(sql`octet_length(doc::text)`)}) over () <= ${MOST_CHARACTERS}::int then doc end as doc from (${statement}) as found`
+    select case when sum(${valueWithinTimeLimit(sql`octet_length(doc::text)`)}) over () <= ${MOST_CHARACTERS}::int then doc end as doc from (${statement}) as found`
   const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
     // a single group is longer than any value in PostgreSQL can be
     throw error.code === '54000' ? tooMuch() : error

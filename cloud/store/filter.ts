@@ -1,7 +1,7 @@
 import type { Filter } from '#model/request.ts'
 import { OPEN, type Source } from './collections.ts'
 import { columnAt, partsOf } from './path.ts'
-import { conditionInTime } from './time-limit.ts'
+import { conditionWithinTimeLimit } from './time-limit.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
@@ -20,14 +20,16 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
         const test = holds(field, condition, depth)
         if (isQuick(field, condition, areMany)) return test
         const pieces = known.parts?.get(path)
-        return pieces ? all([mayContain(pieces, condition), conditionInTime(test)]) : conditionInTime(test)
+        return pieces
+          ? all([mayContain(pieces, condition), conditionWithinTimeLimit(test)])
+          : conditionWithinTimeLimit(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
       // `$or` needs an index of text pieces for each branch: else it reads all records, and would cut up each text anew
       const inside =
         path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
-      return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionInTime) : parts)
+      return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionWithinTimeLimit) : parts)
     }),
   )
 }
@@ -150,7 +152,8 @@ function refersTo({ some, text, tableNamed }: Field, wanted: unknown, depth: num
   if (!tableNamed || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
   const source = tableNamed(tbname)
   const matches = all([source.rows ?? sql`true`, where(asFilter(matchObj), source, depth + 1)])
-  const refers = (id: Sql) => sql`${id} in (select ${conditionInTime(sql`_id`)} from ${source.table} where ${matches})`
+  const refers = (id: Sql) =>
+    sql`${id} in (select ${conditionWithinTimeLimit(sql`_id`)} from ${source.table} where ${matches})`
   return text ? refers(text) : some((value) => refers(sql`ref(${value})`))
 }
 

@@ -2,7 +2,7 @@ import type { Datar } from '#model/request.ts'
 import type { Source } from './collections.ts'
 import { expression, numberOf } from './expression.ts'
 import { partsOf } from './path.ts'
-import { valueInTime } from './time-limit.ts'
+import { valueWithinTimeLimit } from './time-limit.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
@@ -20,7 +20,7 @@ export function groups(datar: Datar, source: Source, condition: Sql, page = sql`
     select jsonb_build_object(${joined(output, ', ')}) || jsonb_build_object('_id', key) as doc,
       max(register_date) as register_date, (key #>> '{}') collate "C" as _id
     from (
-      select doc, register_date, _id, coalesce(${valueInTime(expression(key).inSql(source.shows))}, 'null') as key
+      select doc, register_date, _id, coalesce(${valueWithinTimeLimit(expression(key).inSql(source.shows))}, 'null') as key
       from ${source.table} where ${condition} ${page}
     ) as record
     group by key`
@@ -63,7 +63,7 @@ const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
     name,
     (argument) => {
       const value = expression(argument)
-      return (shows) => write(valueInTime(value.inSql(shows)), valueInTime(numberOf(value, shows)))
+      return (shows) => write(valueWithinTimeLimit(value.inSql(shows)), valueWithinTimeLimit(numberOf(value, shows)))
     },
   ]),
 )

@@ -7,7 +7,7 @@ import { join } from './join.ts'
 import { referencedIn } from './referenced.ts'
 import { columnAt, partsOf, textAt } from './path.ts'
 import { mapWithPauses } from './pauses.ts'
-import { TooSlow, valueInTime } from './time-limit.ts'
+import { TooSlow, valueWithinTimeLimit } from './time-limit.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { hides, shown, throughView } from './view.ts'
@@ -163,7 +163,7 @@ const numberFrom = (text: Sql, number: Sql) => sql`
 /** The record with the greatest value in the named field. A longer document number is greater: 10000 follows 9999. */
 async function greatest({ db, datar, source, condition }: ReadRequest) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
-  const value = valueInTime(columnAt(partsOf(field ?? 'register_date'), source.shows))
+  const value = valueWithinTimeLimit(columnAt(partsOf(field ?? 'register_date'), source.shows))
   const found = await docsOf(
     db,
     sql`select doc from ${source.table} where ${condition}
@@ -180,7 +180,7 @@ function ordered(field?: string, { shows, times = [] }: Partial<Source> = {}): S
   if (!field || field === 'register_date') return sql`order by ${newest}`
   if (times.includes(field) && (!shows || shows(field)))
     return sql`order by ${timeIn(field)} desc nulls last, ${newest}`
-  const value = valueInTime(columnAt(partsOf(field), shows))
+  const value = valueWithinTimeLimit(columnAt(partsOf(field), shows))
   return sql`
     order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newest}`
 }

@@ -11,8 +11,8 @@ const TO_SEARCH = sql`400`
 const LONGEST = 700
 const TO_COMPUTE = literal(String(LONGEST))
 
-export const conditionInTime = (condition: Sql) => sql`case when in_time(${TO_SEARCH}) then ${condition} end`
-export const valueInTime = (value: Sql) => sql`case when in_time(${TO_COMPUTE}) then ${value} end`
+export const conditionWithinTimeLimit = (condition: Sql) => sql`case when in_time(${TO_SEARCH}) then ${condition} end`
+export const valueWithinTimeLimit = (value: Sql) => sql`case when in_time(${TO_COMPUTE}) then ${value} end`
 
 /** Tests share a machine: there everything may take so many times as long. */
 const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)

@@ -4,7 +4,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { newId } from './ids.ts'
 import { partsOf } from './path.ts'
-import { valueInTime } from './time-limit.ts'
+import { valueWithinTimeLimit } from './time-limit.ts'
 import { showsIn } from './view.ts'
 import { all, combined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
@@ -67,7 +67,7 @@ function countUnlessTooLong({ n, longest }: Changes, view?: View): number {
 }
 
 /** A user's change ends when it takes too long; the server's own changes are always completed. */
-const limitedFor = (view: View | undefined, value: Sql) => (view ? valueInTime(value) : value)
+const limitedFor = (view: View | undefined, value: Sql) => (view ? valueWithinTimeLimit(value) : value)
 
 /** Adds elements at the end of a list field; an empty field becomes a list. */
 function appended([field, value]: [string, unknown]): Sql {
@@ -127,7 +127,7 @@ export async function makeDefault(
       throw new Refusal('没有找到记录', 404)
     }
     const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
-    const doc = valueInTime(sql`doc || ${json(cleared)}`)
+    const doc = valueWithinTimeLimit(sql`doc || ${json(cleared)}`)
     return countUnlessTooLong(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
   })
 }

@@ -70,7 +70,7 @@ export async function finishLastSave(editor: Editor, isLeaving = true) {
 
 async function finishIfStored(editor: Editor, isLeaving: boolean) {
   const { myCol: record, fa, $life, $page } = editor
-  const isAwaited = !isLeaving && handsRecordBack(fa.opid)
+  const otherFormWaits = !isLeaving && handsRecordBack(fa.opid)
   const isStored = await isStoredAlready(editor, record)
   // the user has tapped 保存 meanwhile: that save waits for the same answer, and goes on with it
   if (editor.phase !== 'typing') return
@@ -78,8 +78,8 @@ async function finishIfStored(editor: Editor, isLeaving: boolean) {
   // the user is picking something for the form on another page, or is in the middle of a word
   const staysOpen = !$page.isFront() || (!isLeaving && editor.focusedField())
   if (!$life.ended && staysOpen) return afterSave(fa, record)
-  const saved = await whileSaving(editor, () => leadOn(editor, record, isAwaited))
-  if (saved && isAwaited) await passToWaitingForm(editor, record)
+  const saved = await whileSaving(editor, () => leadOn(editor, record, otherFormWaits))
+  if (saved && otherFormWaits) await passToWaitingForm(editor, record)
 }
 
 /** The waiting form lies two pages back: between them is the list from which the record could have been picked. */

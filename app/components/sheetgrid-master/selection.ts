@@ -113,9 +113,9 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const isNew = !storedRows.has(row) && (row === sheet.newRow || isBlank(row))
   const stops = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
   const right = stops.find((x) => x > ex)
-  const isLast = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
+  const isNextBlank = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
   // the next record may not be loaded yet: the user would type into a new one
-  if (!isNew && isLast() && hasRowsBelow(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
+  if (!isNew && isNextBlank() && hasRowsBelow(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
   goTo(sheet, { x: right ?? stops[0] ?? ex, y })
