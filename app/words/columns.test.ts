@@ -5,7 +5,7 @@ import { col } from './columns.ts'
 const spread = { hiden: true }
 
 /** `npm run types` fails if the compiler accepts one of these misspelt settings, which would have no effect. */
-const misspelt = () => [
+const _misspelt = () => [
   // @ts-expect-error: rights
   { tbname: '', rigths: 'members' } satisfies TableData,
   // @ts-expect-error: readOnly
@@ -17,7 +17,8 @@ const misspelt = () => [
 ]
 
 test('a column is as usual where its table says nothing else', () => {
-  expect(misspelt()[1]).toMatchObject({ hidden: false, readOnly: false, isEdit: true, isPrint: true, defaultVal: '' })
+  const usual = { hidden: false, readOnly: false, isEdit: true, isPrint: true, defaultVal: '' }
+  expect(col('price', '单价', 'number')).toMatchObject(usual)
   const column = col('price', '单价', 'number', { readOnly: true, defaultVal: undefined })
   expect(column).toMatchObject({ hidden: false, readOnly: true })
   expect(column).not.toHaveProperty('defaultVal')

@@ -74,7 +74,8 @@ export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Pro
   const { grid } = sheet
   const missing = () => enough - grid!.rows(y, grid!.lastFilledRow).length
   const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
-  for (let known; !isThere() && known !== sheet.pageLoading;) await (known = sheet.pageLoading)
+  let known
+  while (!isThere() && known !== sheet.pageLoading) await (known = sheet.pageLoading)
   if (isThere()) return true
   // not even the first rows could be loaded
   if (sheet.failed && !loadedRows(sheet)) {
