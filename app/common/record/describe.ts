@@ -1,4 +1,4 @@
-/** Names records in a question: a single one by the first lines of its card, several by their number. */
+/** Names records in a dialog, before a deletion for example: one by the first lines of its card, several by a count. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot } from '#model/table.ts'

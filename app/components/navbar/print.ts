@@ -24,7 +24,6 @@ export const printing = () => ({
 
 export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) => void }
 
-/** Only the terminal program on Windows prints. */
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
 /** Shows the printers of the company. A saved form offers them before it closes: if there are none, it closes now. */
