@@ -8,7 +8,7 @@ export const isUsingKeyboard = () => document.documentElement.classList.contains
 const markKeyboardUse = (byKeys: boolean) => void document.documentElement.classList.toggle('by-keys', byKeys)
 
 export function supportKeyboard() {
-  const first = (event: KeyboardEvent) => {
+  const beforeOthers = (event: KeyboardEvent) => {
     if (event.key === 'Tab') markKeyboardUse(true)
     // Enter, held down, would also answer the question that it has opened
     const isHeld = event.repeat && event.key === 'Enter' && !(event.target as Element).matches('textarea')
@@ -16,9 +16,9 @@ export function supportKeyboard() {
     event.preventDefault()
     event.stopPropagation()
   }
-  for (const half of ['keydown', 'keypress', 'keyup'] as const) addEventListener(half, keepKeyInPopup, true)
+  for (const stage of ['keydown', 'keypress', 'keyup'] as const) addEventListener(stage, keepKeyInPopup, true)
   // before the spreadsheet (`sheetgrid-master`) gets the key: it lets few of them through
-  addEventListener('keydown', first, true)
+  addEventListener('keydown', beforeOthers, true)
   addEventListener('pointerdown', () => markKeyboardUse(false), true)
   addEventListener('keydown', (event) => {
     if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f' && focusSearch()) event.preventDefault()
@@ -94,15 +94,15 @@ function submitForm(target: HTMLElement): boolean {
   return Boolean(button)
 }
 
-/** Escape presses the cancelling button, or taps beside the popup. Without either it works like the back key. */
+/** Escape taps the button that only closes the popup, or beside it. Without either it works like the back key. */
 function closePopup(): boolean {
   const popup = frontPopup()
   if (!popup) return false
-  // the left button of a question may do something: Escape does not press it
+  // either button of a question may do something: Escape presses none
   const asks = popup.querySelector('.van-dialog__cancel')
-  const refusal = popup.querySelector('.van-picker__cancel, .van-action-sheet__cancel, .van-dialog__confirm')
+  const closing = popup.querySelector('.van-picker__cancel, .van-action-sheet__cancel, .van-dialog__confirm')
   const beside = popup.previousElementSibling?.matches('.van-overlay[role=button]') && popup.previousElementSibling
-  const way = !asks && (refusal ?? beside)
+  const way = !asks && (closing ?? beside)
   if (way) (way as HTMLElement).click()
   else dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
   return true

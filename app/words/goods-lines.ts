@@ -1,6 +1,10 @@
 /** Columns and card for lines of purchased and of sold goods. */
 import { col, hidden, labelledSlot, noPrint, slot, withoutDefaults } from './columns.ts'
-import type { CardSlot, Column } from '#model/table.ts'
+import type { CardSlot, Column, TableData } from '#model/table.ts'
+
+const symboColname = ['unitPrice', 'buyPrice']
+export const putsIntoStock = { symbols: '+', symboColname } satisfies Partial<TableData>
+export const takesFromStock = { symbols: '-', symboColname } satisfies Partial<TableData>
 
 /** Steel may be counted in sheets and paid by the ton: once the user enters 吨 as the unit, he sees the other columns. */
 export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>

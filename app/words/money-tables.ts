@@ -21,7 +21,7 @@ interface MoneyWords {
   category: string
   kind: string
   orderNumber: string
-  due: string
+  amountPaid: string
   /** The table with the deliveries that the lines settle. */
   settles: string
 }
@@ -58,7 +58,7 @@ export const moneyTable = (words: MoneyWords) =>
         col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: words.settles }),
         col('amount', '金额', 'number', { ...locked, defaultVal: 0 }),
         col('discount', '优惠额', 'number', { defaultVal: 0 }),
-        col('dueAmount', words.due, 'number', { ...locked, defaultVal: 0 }),
+        col('dueAmount', words.amountPaid, 'number', { ...locked, defaultVal: 0 }),
         col('startDate', '开始日期', 'calendar', { hidden: true }),
         col('endDate', '结束日期', 'calendar', { hidden: true }),
         ...bookkeeping({ remark: editable, up_time: editable }),
@@ -71,7 +71,7 @@ export const moneyTable = (words: MoneyWords) =>
         labelledSlot('其它', '类目', 'source'),
         slot('其它', '流水号', 'serialNumber'),
         labelledSlot('其它', '系列名称', 'names'),
-        labelledSlot('其它', words.due, 'dueAmount'),
+        labelledSlot('其它', words.amountPaid, 'dueAmount'),
         labelledSlot('其它', '更新时间', 'up_time'),
       ],
     },

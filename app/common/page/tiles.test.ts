@@ -8,15 +8,14 @@ vi.mock('#app/common/request/request.ts', () => ({ zuvData: () => new Promise((r
 
 test('a user who has gone to another company sees no counts of the old one', async () => {
   Object.assign(da, { gid: 'before', pageRout: [{ route: 'pages/x', pageName: ['List'], tbname: 'T_x' }] })
-  const tile: Tile = { cnName: '', url: '/pages/x/List?id=', cardTbname: 'T_x', count: 0 }
   for (const [gid, count] of [
     ['before', 7],
     ['after', 0],
   ] as const) {
+    const tile: Tile = { cnName: '', url: '/pages/x/List?id=', cardTbname: 'T_x', count: 0 }
     da.gid = 'before'
     getLook([tile], undefined, pageData())
     Object.assign(da, { gid })
-    tile.count = 0
     replies.pop()!({ total: 7 })
     await new Promise(setImmediate)
     expect(tile.count).toBe(count)

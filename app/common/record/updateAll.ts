@@ -8,10 +8,11 @@ import { recordFilter } from '#app/common/page/rights.ts'
 
 const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
-/** Saves a record without lines, for pages without a record editor. Resolves it, or nothing when it was not stored. */
+/** Saves a record without lines, for pages without a record editor. Resolves the record if it was stored. */
 export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
   const { tbname } = fa
-  if (fa.headArr && hasText(content[fa.headArr[1][0]!])) {
+  const firstField = fa.headArr?.[1][0]
+  if (firstField && hasText(content[firstField])) {
     const datar: Datar = _id
       ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
       : { tbname, M_action: 'TianJia', contentObj: content }

@@ -9,6 +9,6 @@ test.each([
   ['that a save may have arrived, without a network', 0, MAYBE_STORED, `很忙\n${MAYBE_STORED}`],
   ['the same when the back end is in trouble', 500, MAYBE_STORED, `很忙\n${MAYBE_STORED}`],
   ['nothing of saving where nothing was saved', 0, '', '商品出库 加载失败！\n很忙'],
-])('after a failed request the user reads %s', (_, status, open, text) =>
-  expect(failureOf('T_outProduct', new CloudError('很忙', status), open)).toBe(text),
+])('after a failed request the user reads %s', (_, status, maybeDone, text) =>
+  expect(failureOf('T_outProduct', new CloudError('很忙', status), maybeDone)).toBe(text),
 )

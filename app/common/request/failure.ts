@@ -19,8 +19,8 @@ export const GONE = '记录不存在或已被删除！'
 export const reasonOf = (error: unknown) =>
   error instanceof CloudError && error.status ? error.message : '请检查网络！'
 
-/** `open` says that a save or a deletion may have been done: the user reads it if the server has not refused. */
-export function failureOf(tbname: string, { status, message }: CloudError, open = ''): string {
-  if (status === 409 || (open && isRefused(status))) return message
-  return open ? `${message}\n${open}` : `${titleOf(tbname)} 加载失败！\n${message}`
+/** After a save or a deletion the user reads `maybeDone`, unless the server has refused. */
+export function failureOf(tbname: string, { status, message }: CloudError, maybeDone = ''): string {
+  if (status === 409 || (maybeDone && isRefused(status))) return message
+  return maybeDone ? `${message}\n${maybeDone}` : `${titleOf(tbname)} 加载失败！\n${message}`
 }

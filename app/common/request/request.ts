@@ -121,8 +121,8 @@ export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = fals
   } catch (error: any) {
     envelope.isLoad = 'noMore'
     console.error(label || datar.tbname, datar.M_action, error.message)
-    const open = typed ? MAYBE_STORED : datar.M_action === 'ShanChu' ? MAYBE_DELETED : ''
-    if (!quiet) toast(failureOf(datar.tbname, error, open))
+    const maybeDone = typed ? MAYBE_STORED : datar.M_action === 'ShanChu' ? MAYBE_DELETED : ''
+    if (!quiet) toast(failureOf(datar.tbname, error, maybeDone))
     throw NOTHING_TO_TELL
   }
   // another user has signed in meanwhile, and must not see this

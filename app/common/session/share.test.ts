@@ -10,10 +10,11 @@ vi.mock('#app/common/request/request.ts', () => ({}))
 
 test('a user who leaves a shared page without a network has his company as soon as there is one', async () => {
   vi.useFakeTimers()
-  vi.stubGlobal('fetch', async () => new Response())
+  const serverIsBack = async () => new Response()
+  vi.stubGlobal('fetch', serverIsBack)
   getNeedInfo.mockResolvedValue(true).mockImplementationOnce(async () => {
     noteServerLost()
-    throw false
+    throw new Error('no network')
   })
   enterShare('link')
   endShareVisit()

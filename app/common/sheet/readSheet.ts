@@ -18,16 +18,16 @@ interface Table {
   others: string[]
 }
 
-/** The headings are looked for in so many first rows: punching machines write a title and the month above them. */
-const HEAD = 10
+/** Punching machines write a title and the month above the headings, which are looked for in so many rows. */
+const SEARCHED_ROWS = 10
 
-/** Reads the first sheet of a file that the user imports: a spreadsheet, or a web page as this app exports it. */
+/** Reads a user's file of punches or of counted goods: a spreadsheet, or a web page as this app exports it. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   // a file from a cloud drive may not be on the phone yet
   const beginning = await file.slice(0, 100).text().catch(unreadable)
   if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
-  // perhaps only a later sheet can't be read: try the first one alone
+  // if a later sheet can't be read, the first one may still be
   const sheets = await reader
     .default(file)
     .catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
@@ -42,22 +42,18 @@ function refuse(reason: string): never {
 
 const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 
-/** The headings are the first row that names several fields. Rows above come out empty: so row numbers stay right. */
+/** The headings are the first row that names several fields. Rows above stay, but empty: messages give row numbers. */
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
-  const heads = data.slice(0, HEAD).map((row) => fieldsIn(row, titles))
-  const at = Math.max(
+  const heads = data.slice(0, SEARCHED_ROWS).map((row) => fieldsIn(row, titles))
+  const headRow = Math.max(
     heads.findIndex(({ known }) => known > 1),
     0,
   )
-  return data
-    .slice(1)
-    .map((cells, above) =>
-      above < at
-        ? {}
-        : Object.fromEntries(
-            cells.flatMap((cell, place) => (cell === null ? [] : [[heads[at]!.fields[place], plain(cell)]])),
-          ),
+  const recordOf = (cells: readonly unknown[]): Doc =>
+    Object.fromEntries(
+      cells.flatMap((cell, place) => (cell === null ? [] : [[heads[headRow]!.fields[place], plain(cell)]])),
     )
+  return data.map((cells, row) => (row > headRow ? recordOf(cells) : {})).slice(1)
 }
 
 /** A cell that is marked as a text stays one, for example a telephone number. */

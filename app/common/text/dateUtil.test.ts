@@ -21,7 +21,7 @@ test.each([
   [newYear, chinaTime(2021, 3, 5, 15, 7), '2021-03-05 下午 3:07'],
   [chinaTime(2025, 6, 1), chinaTime(2025, 5, 31, 20), '5月31日 晚上 8:00'],
   [noon, '', ''],
-])('at %d the time %j reads %s', (at, time, text) => {
+])('at %d a time that is stored as %j, in milliseconds, seconds or a text, reads %s', (at, time, text) => {
   turnClock(at)
   expect(gettime(time)).toBe(text)
 })

@@ -16,12 +16,12 @@ export interface LineMaking {
   /** Fields of the record that follow from the month, unless the user types something else. */
   fields: (record: Doc) => Doc
   /** Makes one line for each person from what the server has stored. Without `lines` the form keeps those it has. */
-  lines: (record: Doc) => Promise<Making>
+  lines: (record: Doc) => Promise<FreshLines>
   /** Fields of a line that follow from its others, also from typed ones. */
   derived?: (line: Doc) => Doc
 }
 
-interface Making {
+interface FreshLines {
   lines?: Doc[]
   notice?: string
   warning?: string
@@ -84,7 +84,7 @@ export async function updateLines(editor: Editor) {
   made.said = said
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
   if (!warning) return toast(said)
-  // stops the save until the user has read it
+  // the user reads it first, and then saves again
   if (editor.phase === 'saving') editor.refused++
   void showWarning(warning)
 }
@@ -98,7 +98,7 @@ const showWarning = (text: string) =>
     isList: true,
   })
 
-const whoseLine = ({ productId }: Doc): string => productId?._id ?? productId ?? ''
+const personOn = ({ productId: person }: Doc): string => person?._id ?? person ?? ''
 
 function ownLines(record: Doc, { lines }: Made) {
   const keys = new Set(Object.values(lines).map(({ key }) => key))
@@ -108,11 +108,11 @@ function ownLines(record: Doc, { lines }: Made) {
 function mergeLines(editor: Editor, made: Made, fresh: Doc[]) {
   const { myCol: record, fa, makeLines } = editor
   const own = ownLines(record, made)
-  const taken = new Set(own.map(whoseLine))
+  const taken = new Set(own.map(personOn))
   const byKey = new Map(linesOf(record).map((line) => [line[RECORD_KEY], line]))
   const given: Made['lines'] = {}
   const lines = fresh.flatMap((values) => {
-    const who = whoseLine(values)
+    const who = personOn(values)
     const before = made.lines[who]
     const line = before ? byKey.get(before.key) : !taken.has(who) && { ...emptyLine(fa), [RECORD_KEY]: newKey() }
     given[who] = { key: before?.key ?? (line ? line[RECORD_KEY] : ''), values: simple(values) }

@@ -5,12 +5,12 @@ import { loadPicture, newCanvas } from '#app/kit/canvas.ts'
 import type { Pen } from '#app/kit/canvas.ts'
 import { fileOf } from '#app/kit/shrink.ts'
 
-export type Placard = Record<string, string>
+type PosterTexts = Record<string, string>
 
 const FONT = 'system-ui, "PingFang SC", "Microsoft YaHei", sans-serif'
 const QUIET_ZONE = 2
 
-export async function drawPoster(placard: Placard): Promise<File> {
+export async function drawPoster(placard: PosterTexts): Promise<File> {
   const [ground, head] = await Promise.all([
     loadPicture(picture(placard.backgroundImage)),
     // the user may have no picture, or a deleted one
@@ -54,10 +54,10 @@ function drawHead(pen: Pen, head: HTMLImageElement, { x, y, size }: Square) {
   pen.restore()
 }
 
-function drawWords(pen: Pen, placard: Placard, { width, height, unit }: Size) {
+function drawWords(pen: Pen, placard: PosterTexts, { width, height, unit }: Size) {
   const { headerText, partText, nickName, userName, groupName } = placard as Record<string, string>
   const [size, step] = [unit * 0.05, height * 0.04]
-  // on a large photo it would be too small to be read
+  // 25 pixels alone could not be read on a large photo
   const headerSize = Math.max(25, (25 / 720) * unit)
   const [top, gap] = [height * 0.1, headerSize * 0.6]
   Object.assign(pen, { fillStyle: 'white', textBaseline: 'top', font: `italic ${headerSize}px ${FONT}` })

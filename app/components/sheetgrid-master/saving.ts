@@ -15,7 +15,7 @@ import { changesOf, isChanged, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { addRows, beOnlyDefault, updateRow, showNumbers } from './storing.ts'
 
-/** New rows in one request. Larger groups save no time: a refused one is sent again. */
+/** New rows in one request. The server refuses or stores them together: larger groups would often be sent again. */
 const GROUP = 500
 const SENT_TOGETHER = 6 // changed rows that are sent at the same time
 
@@ -91,8 +91,8 @@ async function reasonToRefuse(sheet: Sheet, row: Cells): Promise<string> {
   if (isLocked(sheet, row)) return NO_RIGHT
   if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
   if (lacksLines(sheet, row)) return NEEDS_LINES
-  const whole = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
-  const { result, msg } = await valueCheck(sheet, whole).catch(stop)
+  const fromRowDown = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
+  const { result, msg } = await valueCheck(sheet, fromRowDown).catch(stop)
   return result ? '' : msg
 }
 
@@ -139,13 +139,13 @@ async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, ref
     if (alike.length) others.push(first!)
     else if (first) refused.push([first, reason])
   if (others.length) await addGroup(sheet, others, refused)
-  const open: Cells[] = []
+  const unsent: Cells[] = []
   for (const [reason, [first, ...alike]] of named) {
     const isStored = storedRows.has(first!) || refused.some(([row, why]) => row === first && why === reason)
     if (isStored) refused.push(...alike.map((row): Refused[0] => [row, reason]))
-    else open.push(...alike)
+    else unsent.push(...alike)
   }
-  if (open.length) await addGroup(sheet, open, refused)
+  if (unsent.length) await addGroup(sheet, unsent, refused)
 }
 
 /** The column that the reason names; -1 when it names none. */

@@ -5,7 +5,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** A punch that was typed in has the id of the person. A punch clock knows only a number, perhaps without zeros. */
+/** A punch that was typed in has the id of the person. A punch clock knows only the job number, as 12 for 0012. */
 export async function findPerson(fa: PageData, picked: Doc): Promise<Doc> {
   const { linesNameBy = '', quote } = fa
   const { [linesNameBy]: number, [`${linesNameBy}_fid`]: _id, name } = picked

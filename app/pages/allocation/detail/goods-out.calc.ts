@@ -1,14 +1,14 @@
 /** Lines of goods, priced as for a delivery, on the pages of this folder. No other page opens these yet. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
+import { takesFromStock } from '#app/words/goods-lines.ts'
 import { emptyRecord } from '#app/words/heads.ts'
 import data from './data.ts'
 
 export const goodsOut = {
   ...data,
   tbname: 'T_outDetail',
-  symbols: '-' as const,
-  symboColname: ['unitPrice', 'buyPrice'],
+  ...takesFromStock,
 }
 
 const USUAL_PRICE = '1002'

@@ -7,6 +7,6 @@ export default moneyTable({
   category: '应收款',
   kind: '收款类型',
   orderNumber: '客单号',
-  due: '实收额',
+  amountPaid: '实收额',
   settles: 'T_outProduct',
 })

@@ -7,6 +7,6 @@ export default moneyTable({
   category: '应付款',
   kind: '付款类型',
   orderNumber: '采购单号',
-  due: '实付额',
+  amountPaid: '实付额',
   settles: 'T_inProduct',
 })

@@ -16,5 +16,5 @@ export function monthName(time: number, subject: Subject) {
   return `${year}-${month}月${subject}`
 }
 
-/** "2026-04", whatever day of the month was picked; empty without a date. */
+/** When this changes, as from "2026-04" to "2026-05", the form makes its lines anew. */
 export const monthOfRecord = ({ salaryDate }: Doc): string => (salaryDate ? formatDate(salaryDate, 'YYYY-MM').data : '')

@@ -11,12 +11,11 @@ import {
   shown,
   withoutDefaults,
 } from '#app/words/columns.ts'
-import { conversionColumns, goodsLineSlots } from '#app/words/goods-lines.ts'
+import { conversionColumns, goodsLineSlots, putsIntoStock } from '#app/words/goods-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
-  symbols: '+',
-  symboColname: ['unitPrice', 'buyPrice'],
+  ...putsIntoStock,
   tbname: 'T_inDetail',
   tb_options: {
     tbname: '入库明细',

@@ -12,12 +12,11 @@ import {
   shown,
   withoutDefaults,
 } from '#app/words/columns.ts'
-import { conversionColumns, goodsLineSlots } from '#app/words/goods-lines.ts'
+import { conversionColumns, goodsLineSlots, takesFromStock } from '#app/words/goods-lines.ts'
 import type { TableData } from '#model/table.ts'
 
 export default {
-  symbols: '-',
-  symboColname: ['unitPrice', 'buyPrice'],
+  ...takesFromStock,
   tbname: 'T_outDetail',
   icon: [
     ['lucency.png', 'qizhi.png', 'gantanhao.png'],
