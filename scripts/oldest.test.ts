@@ -4,8 +4,8 @@ import { parse, type Node } from 'acorn'
 import { expect, test } from 'vitest'
 
 const ASSETS = 'dist/app/assets'
-/** Syntax that came to Chrome after 79, or to Safari after 14. The parser itself can only refuse whole years. */
-const unknown: Record<string, (node: any) => boolean> = {
+/** Syntax that came to Chrome after 79, or to Safari after 14. The parser can only refuse all syntax of a year. */
+const isUnknown: Record<string, (node: any) => boolean> = {
   ChainExpression: () => true,
   LogicalExpression: ({ operator }) => operator === '??',
   AssignmentExpression: ({ operator }) => /^(\?\?|\|\||&&)=$/.test(operator),
@@ -14,21 +14,19 @@ const unknown: Record<string, (node: any) => boolean> = {
   Literal: ({ regex }) => /\(\?<[=!]/.test(regex?.pattern ?? ''),
 }
 
-const newest = 'latest'
-
 function* within(node: any): Iterable<Node> {
   if (typeof node?.type === 'string') yield node
   for (const part of Object.values(node ?? {})) if (part && typeof part === 'object') yield* within(part)
 }
 
-const unread = (code: string): string[] =>
-  [...within(parse(code, { ecmaVersion: newest, sourceType: 'module' }))]
-    .filter((node) => unknown[node.type]?.(node))
+const unknownSyntaxIn = (code: string): string[] =>
+  [...within(parse(code, { ecmaVersion: 'latest', sourceType: 'module' }))]
+    .filter((node) => isUnknown[node.type]?.(node))
     .map(({ start, end }) => code.slice(start, Math.min(end, start + 60)))
 
 test('this test finds syntax that browsers of 2020 do not know', () => {
-  expect(unread('a?.b; a ?? b; class A { b = 1 }; /(?<!a)b/')).toHaveLength(4)
-  expect(unread('import("./a.js"); a || b; class A { b() {} }; /(?<a>b)/; import.meta.url')).toEqual([])
+  expect(unknownSyntaxIn('a?.b; a ?? b; class A { b = 1 }; /(?<!a)b/')).toHaveLength(4)
+  expect(unknownSyntaxIn('import("./a.js"); a || b; class A { b() {} }; /(?<a>b)/; import.meta.url')).toEqual([])
 })
 
 test.skipIf(!existsSync(ASSETS))(
@@ -36,7 +34,7 @@ test.skipIf(!existsSync(ASSETS))(
   () => {
     const scripts = readdirSync(ASSETS).filter((name) => name.endsWith('.js'))
     const found = scripts.flatMap((name) =>
-      unread(readFileSync(`${ASSETS}/${name}`, 'utf8')).map((part) => [name, part]),
+      unknownSyntaxIn(readFileSync(`${ASSETS}/${name}`, 'utf8')).map((part) => [name, part]),
     )
     expect(found.slice(0, 10)).toEqual([])
     expect(scripts.length).toBeGreaterThan(0)

@@ -37,7 +37,7 @@ test('a long chat can be scrolled back to its beginning, and does not jump while
   const lines = phone.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
   const list = scroller(phone)
-  // more messages load than fill the screen
+  // the first messages fill more than the screen
   await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(400)
   const first = (await lines.first().elementHandle())!
   const count = await lines.count()
@@ -102,7 +102,7 @@ test('a chat that is covered by another page does not go on loading older messag
   await phone.shown().getByText('第299句').waitFor()
   await phone.open('/pages/tabbar/tabbar-2/complain/Edit?fkId=x&back=1')
   await expect.poll(phone.route).toContain('complain')
-  // one request for news fails, and the next one brings what was missed
+  // when the server is back after a lost request, all pages try to load what they lack
   let isLost = false
   await phone.page.route('**/fn/receiveChat', (route) => {
     const isFirst = !isLost

@@ -33,5 +33,6 @@ test('a file of the app that arrives at the second attempt does not restart the 
   page.on('request', (request) => request.method() === 'GET' && requested.push(new URL(request.url()).pathname))
   await page.clock.runFor(4000)
   await nextFrames(page)
-  expect([wasLost, requested.includes('/')]).toEqual([true, false])
+  const hasRestarted = requested.includes('/')
+  expect([wasLost, hasRestarted]).toEqual([true, false])
 })

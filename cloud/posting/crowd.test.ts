@@ -7,12 +7,13 @@ import { cutOff, Office, type Form } from './testing.ts'
 
 const CLIENTS = 16
 const STEPS = 30
-const TYPED = 1000
+const STOCK = 1000
 
 const kinds = { T_inProduct: 'T_inDetail', T_outProduct: 'T_outDetail' }
 type Kind = keyof typeof kinds
 
 const below = (end: number) => Math.floor(Math.random() * end)
+const oneTimeIn = (count: number) => !below(count)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
 afterEach(() => void vi.restoreAllMocks())
@@ -24,7 +25,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
   const shelf = Array.from({ length: 5 }, (_, at) => ({
     _id: `goods-${at}`,
     gid: office.gid,
-    existCount: TYPED,
+    existCount: STOCK,
     unit: '张',
   }))
   await insert(world.db, 'T_Product', shelf)
@@ -49,42 +50,42 @@ test('while many people buy and sell the same few goods at once, stock and lines
   /** Each voucher says in `remark` how many lines belong to it: this is compared with the stored ones at the end. */
   const save = async (kind: Kind, form: Form) => {
     form.record.remark = form.record.detail.length
-    const { id } = await office.save(kind, form, { isLost: !below(4) })
-    if (!below(4)) await Promise.all([office.save(kind, form), office.save(kind, form)])
+    const { id } = await office.save(kind, form, { isLost: oneTimeIn(4) })
+    if (oneTimeIn(4)) await Promise.all([office.save(kind, form), office.save(kind, form)])
     known.push({ kind, _id: id })
   }
 
-  const steps = [
-    async () => {
+  const steps = {
+    async add() {
       const kind = oneOf(Object.keys(kinds) as Kind[])
       const form = office.new({ supplier_fid: 'somebody', detail: Array.from({ length: 1 + below(4) }, line) })
       await attempt(save(kind, form))
-      if (!below(2)) form.record.detail.push(line())
+      if (oneTimeIn(2)) form.record.detail.push(line())
       await attempt(save(kind, form))
     },
-    async () => {
+    async change() {
       const { kind, _id } = oneOf(known)
       const form = await office.open(kind, kinds[kind], 'T_Product', _id)
       if (!form.record._id) return
       const changed = oneOf<Doc>(form.record.detail)
-      if (changed) Object.assign(changed, below(2) ? { quantity: quantity() } : line())
+      if (changed) Object.assign(changed, oneTimeIn(2) ? { quantity: quantity() } : line())
       await attempt(save(kind, form))
     },
-    async () => {
+    async remove() {
       const { kind, _id } = oneOf(known)
       await attempt(office.remove(kind, _id))
     },
-    async () => {
+    async removeSeveral() {
       const { kind } = oneOf(known)
       const $in = [1, 2, 3].map(() => oneOf(known)._id)
       await attempt(boss.ask(kind, 'ShanChu', { matchObj: { _id: { $in }, gid: office.gid } }))
     },
-  ]
-  await steps[0]!()
-  while (!known.length) await steps[0]!()
+  }
+  await steps.add()
+  while (!known.length) await steps.add()
   await Promise.all(
     Array.from({ length: CLIENTS }, async () => {
-      for (let step = 0; step < STEPS; step++) await oneOf(steps)()
+      for (let step = 0; step < STEPS; step++) await oneOf(Object.values(steps))()
     }),
   )
   reconnect()

@@ -8,7 +8,7 @@ import type { Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { textOf } from './fields.ts'
 import { isPosted, type Line } from './lines.ts'
-import { settledBy } from './rest.ts'
+import { amountSettledBy } from './rest.ts'
 import type { Voucher } from './vouchers.ts'
 
 interface Saving {
@@ -55,8 +55,8 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   const open = voucher.due && leftOf(item, voucher.due)
   // the pieces of a delivery may not be counted yet
   if (!isNumeric(open)) return ''
-  const now = toNumber(settledBy(voucher, after))
-  const before = isPosted(stored) ? toNumber(settledBy(voucher, stored)) : 0
+  const now = toNumber(amountSettledBy(voucher, after))
+  const before = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
   // what this line has settled at its last save is already taken off the rest
   const left = sum(open, hasRest(item) ? before : 0)
   const sign = Math.sign(now)

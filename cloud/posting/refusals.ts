@@ -6,7 +6,7 @@ import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { OVERTAKEN, type Save } from '#model/voucher.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { isPosted, type Line } from './lines.ts'
-import { settledBy } from './rest.ts'
+import { amountSettledBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 /** After a colleague's save or a lost answer the form is out of date. It loads the record by the id in the refusal. */
@@ -46,7 +46,8 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items
     if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
     // a line that was stored so before is checked only if it settles more now
     const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
-    const settlesMore = isOld && toNumber(settledBy(voucher, after[at]!)) > toNumber(settledBy(voucher, stored))
+    const settlesMore =
+      isOld && toNumber(amountSettledBy(voucher, after[at]!)) > toNumber(amountSettledBy(voucher, stored))
     if (!id || (isOld && !(item && settlesMore))) continue
     if (!item) refuse(at, '已被删除')
     else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')

@@ -8,15 +8,16 @@ import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
 /** How much money a line settles, or for how many pieces it pays. */
-export const settledBy = ({ due }: Voucher, line: Doc): unknown => (due === 'quantity' ? line.oldQuantity : line.amount)
+export const amountSettledBy = ({ due }: Voucher, line: Doc): unknown =>
+  due === 'quantity' ? line.oldQuantity : line.amount
 
 function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
-  const on = new Map<string, unknown[]>()
+  const amounts = new Map<string, unknown[]>()
   for (const line of lines.filter((one) => one.productId && isPosted(one))) {
-    if (!on.has(line.productId)) on.set(line.productId, [])
-    on.get(line.productId)!.push(settledBy(voucher, line))
+    if (!amounts.has(line.productId)) amounts.set(line.productId, [])
+    amounts.get(line.productId)!.push(amountSettledBy(voucher, line))
   }
-  return on
+  return amounts
 }
 
 /** The ids of debts and pieces of which the lines settle another amount than before. */
@@ -33,11 +34,11 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   const productId = { $in: records.map(({ _id }) => _id) }
   const fields = ['productId', 'amount', 'oldQuantity']
   const filter = { productId, ...POSTED, ...ofCompanies(records[0]!.gid) }
-  const on = settledById(voucher, await find(tx, voucher.lineTable, filter, { fields }))
-  return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, on.get(record._id) ?? [])]))
+  const settled = settledById(voucher, await find(tx, voucher.lineTable, filter, { fields }))
+  return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, settled.get(record._id) ?? [])]))
 }
 
-/** Stores what is left of debts and pieces when no payment has changed it, but, for example, a delivery. */
+/** Stores what is left after a user has corrected delivered pieces, or the lines of a payment without the payment. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.itemTable, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

@@ -37,35 +37,35 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
         throw unreachable(url, error)
       })
     await driver.withoutTimeLimit(migrate)
-    return databaseOver(driver)
+    return databaseOn(driver)
   } catch (error) {
     await driver.close()
     throw error
   }
 }
 
-function databaseOver(driver: Driver): Database {
+function databaseOn(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
   const inside = new AsyncLocalStorage<{ open: boolean }>()
 
   /** Inside a transaction only `tx` may query: `db` would wait for its end, or, on a server, be no part of it. */
-  const refuseBeside = () => {
+  const refuseDuringTransaction = () => {
     if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
   }
 
   const database: Database = {
     collections,
     async query<Row>(statement: Parameters<Database['query']>[0]) {
-      refuseBeside()
+      refuseDuringTransaction()
       const { text, values } = flat(statement)
       return (await driver.run(text, values)) as Row[]
     },
     async transaction(work) {
-      refuseBeside()
+      refuseDuringTransaction()
       const state = { open: true }
       return driver.transaction((session) =>
         inside.run(state, async () => {
-          const { tx, check } = transactionOver(session, database)
+          const { tx, check } = transactionOn(session, database)
           try {
             const result = await work(tx)
             check()
@@ -78,14 +78,14 @@ function databaseOver(driver: Driver): Database {
     },
     notify: (channel, payload) => notify(database, channel, payload),
     listen: driver.listen,
-    withoutTimeLimit: (work) => driver.withoutTimeLimit((own) => work(databaseOver(own))),
+    withoutTimeLimit: (work) => driver.withoutTimeLimit((own) => work(databaseOn(own))),
     close: driver.close,
     concurrency: driver.concurrency,
   }
   return database
 }
 
-function transactionOver(session: Session, database: Database) {
+function transactionOn(session: Session, database: Database) {
   let failure: { error: unknown } | undefined
   const tx: Database = {
     ...database,

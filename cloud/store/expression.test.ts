@@ -3,7 +3,7 @@ import { insert, read } from './index.ts'
 import { testDatabase } from './testing.ts'
 
 const db = await testDatabase(['T_work'])
-const everything = async () => ({ rows: {} })
+const mayReadAll = async () => ({ rows: {} })
 
 await insert(db, 'T_work', [
   {
@@ -57,7 +57,7 @@ test.each<[unknown, unknown]>([
   [{ $dateToString: { format: '%Y', date: { $add: ['$register_date', 9e15] } } }, undefined],
 ])('%j is %j', async (source, expected) => {
   const ask = async (M_action: 'ChaXun' | 'ChaXunFLSUM', more: object) =>
-    (await read(db, { tbname: 'T_work', M_action, ...more }, everything)).data![0].value
+    (await read(db, { tbname: 'T_work', M_action, ...more }, mayReadAll)).data![0].value
   expect(await ask('ChaXun', { projectObj: { value: source } })).toEqual(expected)
   expect((await ask('ChaXunFLSUM', { pushObj: { _id: null, value: { $first: source } } })) ?? undefined).toEqual(
     expected,
@@ -72,6 +72,6 @@ test.each([
   { $arrayElemAt: ['$a', 'x'] },
   { $ifNull: [] },
 ])('%j is refused', async (value) => {
-  const asked = read(db, { tbname: 'T_work', M_action: 'ChaXun', projectObj: { value } }, everything)
+  const asked = read(db, { tbname: 'T_work', M_action: 'ChaXun', projectObj: { value } }, mayReadAll)
   await expect(asked).rejects.toMatchObject({ status: 400 })
 })

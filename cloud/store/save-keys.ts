@@ -35,16 +35,16 @@ export async function claimKeys(tx: Database, tbname: string, ids: Map<string, s
     order by form_key for update`)
   const found = await tx.query<{ _id: string }>(sql`
     select _id from ${sourceOf(tx, tbname).table} where _id = any(${rows.map(({ _id }) => _id)}::text[])`)
-  const there = new Set(found.map(({ _id }) => _id))
+  const existing = new Set(found.map(({ _id }) => _id))
   for (const { form_key, _id } of rows) {
-    const wish = ids.get(form_key)!
-    if (_id === NOTHING && wish !== NOTHING) throw new Refusal(NOT_STORED, 410)
-    const isNew = _id !== NOTHING && !there.has(_id)
+    const reserved = ids.get(form_key)!
+    if (_id === NOTHING && reserved !== NOTHING) throw new Refusal(NOT_STORED, 410)
+    const isNew = _id !== NOTHING && !existing.has(_id)
     if (isNew)
       await tx.query(sql`
-        update form_keys set _id = ${wish}::text, made = ${now()}::numeric
+        update form_keys set _id = ${reserved}::text, made = ${now()}::numeric
         where tbname = ${tbname}::text and form_key = ${form_key}::text`)
-    claims.set(form_key, { _id: isNew ? wish : _id, isNew })
+    claims.set(form_key, { _id: isNew ? reserved : _id, isNew })
   }
   return claims
 }

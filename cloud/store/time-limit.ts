@@ -29,15 +29,15 @@ const MANY_STATEMENTS = 100
 export function withTimeLimit(tx: Database): Database {
   const begin = performance.now()
   let count = 0
-  const hurry = (one: Database): Database => ({
+  const limited = (one: Database): Database => ({
     ...one,
     query(statement) {
       if (++count > MANY_STATEMENTS && performance.now() - begin > LONGEST * patience()) throw new TooSlow()
       return one.query(statement)
     },
-    transaction: (work) => one.transaction((inner) => work(hurry(inner))),
+    transaction: (work) => one.transaction((inner) => work(limited(inner))),
   })
-  return tx.concurrency > 1 ? tx : hurry(tx)
+  return tx.concurrency > 1 ? tx : limited(tx)
 }
 
 export class TooSlow extends Refusal {

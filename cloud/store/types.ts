@@ -15,7 +15,7 @@ export interface Indexed {
 
 /** A database, or an open transaction. */
 export interface Database {
-  /** A request can name no other tables. */
+  /** The tables that a request can name, with their indexes. */
   readonly collections: ReadonlyMap<string, Indexed>
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
   /** Stores all that `work` writes, or nothing. Inside a transaction it joins that one. */
@@ -33,7 +33,7 @@ export interface Database {
   readonly wrote?: (bytes: number) => void
 }
 
-/** What a user may see of a table. He can't search or sort by hidden fields either: he could guess what they hold. */
+/** What a user may see and change. He can't search or sort by hidden fields either: he could guess what they hold. */
 export interface View {
   rows: Filter | false
   /** Whether he may see a field, given the first part of its path; `_id` he always may. Without this he may see all. */
@@ -48,7 +48,7 @@ export interface View {
 /** Fields, perhaps also `_id`, that a user sees only on the records that `shownOn` finds. */
 export interface HiddenFields {
   fields: string[]
-  /** Then `fields` are shown, and all others are hidden. */
+  /** Turns the list round: it names the fields that he sees on all records. */
   hidesOthers?: boolean
   shownOn: Filter | false
   /** Shows a part of phone numbers: 137****0077. */

@@ -15,19 +15,19 @@ export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []
   const references = referencesTo(datar.tbname)
-  const doomed = references.length
+  const toDelete = references.length
     ? await find(db, datar.tbname, await targetsOf(write), { fields: ['_id', 'gid'] })
     : []
   for (const reference of references) {
-    const total = await count(db, reference.tbname, recordsNaming(doomed, reference))
+    const total = await count(db, reference.tbname, recordsNaming(toDelete, reference))
     if (total) uses.push({ title: reference.title, count: total })
   }
-  const runs = voucherOf(write.datar.tbname)?.isPieceWork ? await runsWithDoomed(write) : 0
+  const runs = voucherOf(write.datar.tbname)?.isPieceWork ? await countPayRuns(write) : 0
   return runs ? [...uses, { title: payRunTable.title, count: runs }] : uses
 }
 
 /** Pieces can be entered and paid again once their piece work is deleted: the user reads how many pay runs paid it. */
-async function runsWithDoomed(write: Write) {
+async function countPayRuns(write: Write) {
   const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })
   const months = new Map(work.map((one) => [`${one.gid} ${monthOf(toNumber(one.register_date)).start}`, one]))
   let count = 0
@@ -40,18 +40,18 @@ export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
-  if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseInhabited(write)
+  if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseCompanyInUse(write)
   const holding = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
-  // locked: a colleague who names one of them at this moment was first, or waits and finds it gone
-  const doomed = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
-  for (const reference of doomed.length ? holding : []) {
+  // until these are deleted, a colleague's save that names one of them waits, and then finds it gone
+  const toDelete = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
+  for (const reference of toDelete.length ? holding : []) {
     const { column } = reference
-    const total = await count(db, reference.tbname, recordsNaming(doomed, reference))
+    const total = await count(db, reference.tbname, recordsNaming(toDelete, reference))
     if (total && column.holds) throw new Refusal(`${total}${column.holds}`, 409)
     if (!total) continue
-    const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(doomed, reference))) ?? {}, reference)
-    const used = doomed.find(({ _id }) => ids.includes(_id))
-    throw new Refusal(nameAmong(doomed, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
+    const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(toDelete, reference))) ?? {}, reference)
+    const used = toDelete.find(({ _id }) => ids.includes(_id))
+    throw new Refusal(nameAmong(toDelete, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }
 }
 
@@ -62,7 +62,7 @@ const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => (
   [field]: { $in: records.map(({ _id }) => _id) },
 })
 
-/** Tables whose records prove that a company is in use, with the words for them. */
+/** Tables whose records prove that a company is in use, with the words for them. Wage schemes prove nothing. */
 const proofs = new Map([
   ...places.flatMap(({ data }) =>
     data.blocksCompanyDeletion ? [[data.tbname, data.blocksCompanyDeletion] as const] : [],
@@ -71,7 +71,7 @@ const proofs = new Map([
 ])
 
 /** A founder may delete a company in which he has only tried something out: his own staff record is no hindrance. */
-async function refuseInhabited(write: Write) {
+async function refuseCompanyInUse(write: Write) {
   const companies = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['_id', 'uid'] })
   for (const { _id: gid, uid } of companies) {
     const found: string[] = []

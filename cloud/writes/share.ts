@@ -7,7 +7,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
-/** Sums that a user shares are stored in the share itself. No list shows more of them at once. */
+/** Sums that a user shares are stored in the share itself, as `rows`. No list shows more of them at once. */
 const MOST_ROWS = 500
 
 /** A user shares only records that he may see himself. The link ends after a week by the server's clock. */

@@ -13,17 +13,17 @@ const functions = Object.keys(import.meta.glob(['/cloud/functions/*.ts', '!/clou
   file.slice('/cloud/functions/'.length, -'.ts'.length),
 )
 
-await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
+await onBothDatabases(async ({ name: database, db, settings, signIn, listen }) => {
   await fillSales(db)
   // the server would soon refuse a user who has stored all that he may in a day
   settings.writeSpace = settings.demoWriteSpace = Infinity
   const port = await listen()
   const colleague = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
 
-  async function measure({ name, body }: Request, token = '', long = DURATION) {
+  async function measure({ name, body }: Request, token = '', duration = DURATION) {
     let [status, longest, times] = [0, 0, 0]
     const wait = await longestWaitOf(colleague, async () => {
-      for (const end = performance.now() + long; performance.now() < end; times++) {
+      for (const end = performance.now() + duration; performance.now() < end; times++) {
         const one = body.replace('§', String(times))
         const time = await timeOf(async () => (status = await send({ port, token }, name, one)))
         longest = Math.max(longest, time)
@@ -34,7 +34,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
 
   const print = (who: string, what: string, { status, longest, wait, times }: Awaited<ReturnType<typeof measure>>) =>
     console.log(
-      `${place}${who.padEnd(8)}${what.padEnd(40)}${status} after ${ms(longest).padStart(8)} at most, ` +
+      `${database}${who.padEnd(8)}${what.padEnd(40)}${status} after ${ms(longest).padStart(8)} at most, ` +
         `${String(times).padStart(4)} times; a colleague waits ${ms(wait).padStart(8)}`,
     )
 

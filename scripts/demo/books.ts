@@ -56,7 +56,7 @@ export class Books {
   private async saveVoucher(row: Row, tbname: string, writer: Session) {
     const lineTable = lineTableAt(placeOf(tbname)!.route)!
     const detail = row.detail!.map((line) => lineOf({ register_date: row.register_date, ...line }, lineTable, this))
-    const record = { ...this.record(row, tbname), ...sums(detail, row.discount), detail }
+    const record = { ...this.makeRecord(row, tbname), ...sums(detail, row.discount), detail }
     const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })
     bringUpToDate(record, record, saved)
     await this.date(tbname, [record], row, writer)
@@ -67,8 +67,9 @@ export class Books {
 
   /** The server has dated the records today, but these books go back for weeks. */
   private async date(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
-    for (const [place, record] of register_date ? records.entries() : []) {
-      record.register_date = register_date + place
+    if (!register_date) return
+    for (const [at, record] of records.entries()) {
+      record.register_date = register_date + at
       const contentObj = { register_date: record.register_date }
       await ask({ tbname, M_action: 'XiuGai', matchObj: { _id: record._id, gid: this.gid }, contentObj })
     }
@@ -78,13 +79,13 @@ export class Books {
     const size = dependOnEachOther(tbname, optionsOf(tbname)) ? 1 : 200
     for (let at = 0; at < rows.length; at += size) {
       const batch = rows.slice(at, at + size)
-      const records = batch.map((row) => this.record(row, tbname))
+      const records = batch.map((row) => this.makeRecord(row, tbname))
       for (const { _id, ...contentObj } of records.filter(({ _id }) => _id))
         await writer.ask({ tbname, M_action: 'XiuGai', matchObj: { _id, gid: this.gid }, contentObj })
       const added = records.filter(({ _id }) => !_id)
       if (added.length) {
         const { ids = [] } = await writer.ask({ tbname, M_action: 'TianJia', contentObj: added })
-        added.forEach((record, place) => (record._id = ids[place]))
+        added.forEach((record, at) => (record._id = ids[at]))
       }
       this.keep(tbname, batch, records)
     }
@@ -96,7 +97,7 @@ export class Books {
     rows.forEach(({ key }, at) => key && this.byKey.set(`${tbname} ${key}`, records[at]!))
   }
 
-  private record(row: Row, tbname: string): Doc {
+  private makeRecord(row: Row, tbname: string): Doc {
     const options = optionsOf(tbname)
     const record: Doc = { ...recordOf(row, options.columns, this, this.startRecord(row, tbname)), gid: this.gid }
     record.images = this.pictures[record.images] ?? record.images

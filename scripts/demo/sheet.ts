@@ -12,13 +12,13 @@ export interface Sheet {
   rows: Row[]
 }
 
-/** `ids` names the columns of the values, with spaces between them. */
-export const rows = (ids: string, ...values: unknown[][]): Row[] =>
-  values.map((row) => Object.fromEntries(ids.split(' ').map((id, at) => [id, row[at]])))
+/** `fields` names the fields of the values, with spaces between them. */
+export const rows = (fields: string, ...values: unknown[][]): Row[] =>
+  values.map((row) => Object.fromEntries(fields.split(' ').map((field, at) => [field, row[at]])))
 
-export const sheet = (tbname: string, ids: string, ...values: unknown[][]): Sheet => ({
+export const sheet = (tbname: string, fields: string, ...values: unknown[][]): Sheet => ({
   tbname,
-  rows: rows(ids, ...values),
+  rows: rows(fields, ...values),
 })
 
 export const voucher = (

@@ -1,4 +1,4 @@
-/** Draws icons as SVG: one of Tabler's, alone or on a coloured ground, or a sheet of paper with a file type. */
+/** Draws SVG: from Tabler's set the app's icons, for each build, and the file types, for `scripts/pictures.js`. */
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createRequire } from 'node:module'
@@ -24,21 +24,21 @@ export function icon(name, { x, y, size, color, stroke = 2, opacity = 1, turn = 
   return `<g transform="${place}" opacity="${opacity}" ${paint}>${paths}</g>`
 }
 
-const grounds = {
+const shapes = {
   disc: (size, color) => `<circle cx="${size / 2}" cy="${size / 2}" r="${size / 2}" fill="${color}"/>`,
   tile: (size, color) => `<rect width="${size}" height="${size}" rx="${size * 0.27}" fill="${color}"/>`,
 }
 
 export function drawIcon(name, { size, color, ground, shape, part = 1, stroke }) {
-  const behind = ground ? grounds[shape](size, ground) : ''
+  const behind = ground ? shapes[shape](size, ground) : ''
   const middle = size / 2
   const glyph = name ? icon(name, { x: middle, y: middle, size: size * part, color, stroke }) : ''
   return svg(size, size, behind + glyph)
 }
 
 export function drawFileType(label, color) {
-  const letters = { 1: 46, 2: 42, 3: 32, 4: 27, 5: 22 }[label.length]
+  const fontSize = { 1: 46, 2: 42, 3: 32, 4: 27, 5: 22 }[label.length]
   const text = `<text x="72" y="104" text-anchor="middle" font-family="DejaVu Sans, Arial, sans-serif" font-weight="bold"
-    font-size="${letters}" fill="#ffffff">${label}</text>`
+    font-size="${fontSize}" fill="#ffffff">${label}</text>`
   return svg(144, 144, icon('file!', { x: 72, y: 72, size: 158, color }) + text)
 }
