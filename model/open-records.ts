@@ -6,37 +6,37 @@ import type { Doc, Filter } from './request.ts'
 /** What is to be paid: the money of a debt, or the pieces of a delivery that a worker has made. */
 export type Due = 'dueAmount' | 'quantity'
 
-/** `rest` is what is left of a partly paid record, and 0 when all is paid. Unpaid and old records have none. */
-export const isPartlyBooked = ({ rest }: Doc) => toNumber(rest) !== 0
+/** A payment stores what it leaves in `rest`. Without `rest` a record is unpaid, or an earlier version has settled it. */
+export const isPartlyPaid = ({ rest }: Doc) => toNumber(rest) !== 0
 
-export const isOpen = (record: Doc) => !isUsed(record) || isPartlyBooked(record)
+export const isOpen = (record: Doc) => !isUsed(record) || isPartlyPaid(record)
 
 const dueOf = (record: Doc, due: Due) => (due === 'quantity' ? record.quantity : worthOf(record))
 
 export const leftOf = (record: Doc, due: Due): unknown => record.rest ?? dueOf(record, due)
 
-const fields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }
+const dueFields = { dueAmount: ['$dueAmount', '$amount'], quantity: ['$quantity'] }
 
 export const restHint = (record: Doc, field: string) =>
-  isPartlyBooked(record) && field === ('dueAmount' in record ? 'dueAmount' : 'quantity')
+  isPartlyPaid(record) && field === ('dueAmount' in record ? 'dueAmount' : 'quantity')
     ? `未结${plain(record.rest)}`
     : ''
 
 /** `dueIn` and `leftIn` stand in a request for sums: the database reckons for each record what is due or left. */
-export const dueIn = (due: Due) => ({ $ifNull: fields[due] })
+export const dueIn = (due: Due) => ({ $ifNull: dueFields[due] })
 
-export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...fields[due]] })
+export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...dueFields[due]] })
 
-/** A filter for which the database has an index. Records that cost nothing are never open. */
+/** The server knows the word `$open`, and has an index for it. Records that cost nothing are never open. */
 export const OPEN: Filter = { $open: true }
 
 /** For waiting lists. `noCalculate` marks records that a user has taken off the list. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
 /** What is left after these payments. A payment with the other sign settles nothing. */
-export function restAfter(record: Doc, due: Due, booked: unknown[]): number {
+export function restAfter(record: Doc, due: Due, payments: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))
-  const left = difference(whole, sum(...booked.filter((one) => toNumber(one) * sign > 0)))
+  const left = difference(whole, sum(...payments.filter((one) => toNumber(one) * sign > 0)))
   return left * sign > 0 ? left : 0
 }

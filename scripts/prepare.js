@@ -2,7 +2,7 @@
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fitSystem, fingerprint, isNewEnough, findProgram } from './system.js'
+import { areForSystem, fingerprint, isNewEnough, findProgram } from './system.js'
 
 // an older one would install half of the packages, and fail while it builds
 if (!isNewEnough(process.versions.node)) {
@@ -18,9 +18,9 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // an installation that was broken off has no mark, and maybe half a list of packages
+  // read only if the mark is there: an installation that was broken off may have left half of this list
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
-  if (textOf(mark) === lock && fitSystem(installed())) return
+  if (textOf(mark) === lock && areForSystem(installed())) return
   console.log('Installing packages …')
   run(`npm ci --prefix ${folder} --include=dev --no-audit --no-fund --loglevel=error`)
   writeFileSync(mark, lock)

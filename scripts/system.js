@@ -24,7 +24,7 @@ function libc() {
 }
 
 /** Whether packages of a lock file fit this system: the folder may have been copied from another machine. */
-export const fitSystem = (installed, system = here()) =>
+export const areForSystem = (installed, system = here()) =>
   Object.values(installed).every((one) =>
     Object.entries(system).every(([kind, name]) => !name || !one[kind] || isAmong(name, one[kind])),
   )

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { fitSystem, fingerprint, isNewEnough, findProgram } from './system.js'
+import { areForSystem, fingerprint, isNewEnough, findProgram } from './system.js'
 
 const folder = mkdtempSync(join(tmpdir(), 'system-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -14,7 +14,7 @@ test.each([
   ['win32', 'x64', undefined, false],
 ])('packages that were installed on Linux can be used on %s, %s, %s: %s', (os, cpu, libc, fit) => {
   const installed = { vue: {}, binding: { os: ['linux'], cpu: ['x64'], libc: ['glibc'] }, tool: { os: ['!aix'] } }
-  expect(fitSystem(installed, { os, cpu, libc })).toBe(fit)
+  expect(areForSystem(installed, { os, cpu, libc })).toBe(fit)
 })
 
 test.each([

@@ -64,16 +64,15 @@ test('new messages are counted, also after a new start, until all are marked as 
   const item = { hasBeenSentId: 'send-count', content: '到货了', contentType: 1, createTime: Date.now() }
   await boss.call('sendChat', { receiver: clerk.user._id, item })
   const count = phone.card('到货了').locator('.record-card-count')
-  // the tab of the messages counts them as well
-  const tab = phone.page.getByRole('tab', { name: '消息' })
+  const tabWithCount = phone.page.getByRole('tab', { name: '消息' })
   await expect.poll(() => count.textContent()).toBe('1')
-  await expect.poll(() => tab.textContent()).toContain('1')
+  await expect.poll(() => tabWithCount.textContent()).toContain('1')
   await phone.page.reload()
   await expect.poll(() => count.textContent()).toBe('1')
   await phone.tap('全部已阅')
   await phone.answer('是')
   await expect.poll(() => count.count()).toBe(0)
-  await expect.poll(() => tab.textContent()).not.toContain('1')
+  await expect.poll(() => tabWithCount.textContent()).not.toContain('1')
   await phone.page.reload()
   await phone.card('到货了').waitFor()
   // the phone first shows the list that it has stored
@@ -81,7 +80,8 @@ test('new messages are counted, also after a new start, until all are marked as 
 })
 
 test('a user who opens the search before the list has loaded finds an organisation and follows it', async () => {
-  const release = await holdRequests(phone.page, '**/fn/ZSGC', /"projectObj":\{"nickname_fid":1\}/)
+  const askingForFriends = /"projectObj":\{"nickname_fid":1\}/
+  const release = await holdRequests(phone.page, '**/fn/ZSGC', askingForFriends)
   // each file of the app takes a second to load
   await phone.page.route('**/assets/**', async (route) => {
     await pause(1000)

@@ -88,7 +88,7 @@ const paid = (customer: string) => {
   for (const one of paper) if (one.customer === customer) one.isPaid = true
 }
 
-test('a clerk without a right to payments books a week of deliveries, receipts and piece work', async () => {
+test('a clerk who may not see what the company pays books a week of deliveries, receipts and piece work', async () => {
   const { boss } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '员工', gid }))!
   const rights: Doc = { T_outMoney: { look: false, add: false, edit: false, del: false }, T_work: { del: true } }
@@ -142,7 +142,8 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await expect.poll(() => boss.find('T_work', { gid })).toHaveLength(1)
   for (const one of paper) one.isWorkPaid = true
   await checkAgainstPaper(clerk)
-  const pay = total(paper.map(({ quantity }) => Math.max((quantity * PRICE) / 4, 7.5)))
+  const [shareOfPrice, leastPay] = [0.25, 7.5]
+  const pay = total(paper.map(({ quantity }) => Math.max(quantity * PRICE * shareOfPrice, leastPay)))
   expect(await boss.first('T_work', { gid })).toMatchObject({ amount: pay, dueAmount: pay })
 
   await clerk.open(`${GROUP}/production/work/List?id=${gid}&back=1`)
@@ -152,7 +153,7 @@ test('a clerk without a right to payments books a week of deliveries, receipts a
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await checkAgainstPaper(clerk)
-  // the browser notes the server's question as an error
+  // the server has asked about the discount above the sum: the browser logs this answer as an error
   expect(clerk.errors).toEqual([expect.stringContaining('409')])
 })
 

@@ -80,7 +80,7 @@ export function bookkeeping(differences: Partial<Record<LastColumn, Partial<Colu
 }
 
 /** For `bookkeeping`: without the columns that connect a record with others. */
-export const short = {
+export const withoutLinks = {
   remark: false,
   gid: { ...noDefault, isPrint: true },
   sid: false,

@@ -1,4 +1,4 @@
-/** Moves balances of partners and the company, for tables whose column `supplier` has a `datar`. None has one today. */
+/** Moves balances of partners and the company, if the voucher's column `supplier` has a `datar`. None has one yet. */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -11,12 +11,12 @@ const movedBy = (partner: Doc, record?: Doc) =>
 
 /** `before` is missing for a new voucher, `after` for a deleted one. */
 export async function moveBalances(tx: Database, voucher: Voucher, gid: string, before?: Doc, after?: Doc) {
-  const partners = voucher.columns.find(({ id }) => id === 'supplier')?.datar?.tbname
-  if (!partners || !voucher.sign) return []
+  const partnerTable = voucher.columns.find(({ id }) => id === 'supplier')?.datar?.tbname
+  if (!partnerTable || !voucher.sign) return []
   const ids = [before, after].flatMap((record) => record?.supplier_fid || [])
-  const people = (await lockRows(tx, partners, [...new Set(ids)])).filter((one) => one.gid === gid)
-  const move = async (tbname: string, record: Doc, due: unknown) => {
-    const balanceAccount = movedBalance(record.balanceAccount, due, voucher.sign!)
+  const partners = (await lockRows(tx, partnerTable, [...new Set(ids)])).filter((one) => one.gid === gid)
+  const move = async (tbname: string, record: Doc, change: unknown) => {
+    const balanceAccount = movedBalance(record.balanceAccount, change, voucher.sign!)
     if (balanceAccount === undefined) return undefined
     await merge(tx, tbname, [{ _id: record._id, balanceAccount, used: 1 }])
     return record.balanceAccount === balanceAccount ? '无变化' : `成功${balanceAccount}`
@@ -24,14 +24,14 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
 
   const messages: string[] = []
   const changes: number[] = []
-  for (const one of people) {
+  for (const one of partners) {
     const change = difference(movedBy(one, after), movedBy(one, before))
     changes.push(change)
-    const outcome = await move(partners, one, change)
+    const outcome = await move(partnerTable, one, change)
     if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
   // if the partner was deleted, the company's balance stays as it is, too
-  if (voucher.movesCash && people.length) {
+  if (voucher.movesCash && partners.length) {
     const [company] = await lockRows(tx, 'T_group', [gid])
     const outcome = company && (await move('T_group', company, sum(...changes)))
     if (outcome) messages.push(`余额调整${outcome}`)

@@ -9,7 +9,7 @@ import { allCollections } from './collections.ts'
 import { prepare } from './index.ts'
 
 const [id, number] = ['6a00000000000000000000aa', '13911112222']
-const FIRST = '6a0000000000000000000001'
+const FIRST_ADMINISTRATOR = '6a0000000000000000000001'
 
 /** An office that was started with these settings, and in which a user has registered since. */
 async function started(env: Record<string, string> = {}) {
@@ -21,14 +21,14 @@ async function started(env: Record<string, string> = {}) {
   return { db, signsIn }
 }
 
-test('a registered user becomes the administrator, and the password of the first start opens nothing any more', async () => {
+test('a registered user can become the administrator, but not the trial user; the password of the first start then opens nothing', async () => {
   const { db, signsIn } = await started()
   const own = { ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' }
   await expect(ensureAccounts(db, readSettings(own))).rejects.toThrow(`ADMIN_ID=${id}`)
   await expect(ensureAccounts(db, readSettings({ DEMO_USER: number }))).rejects.toThrow(/in DEMO_USER\.$/)
   await ensureAccounts(db, readSettings({ ...own, ADMIN_ID: id }))
   expect(await signsIn(id, 'my-own-secret')).toBe(true)
-  expect(await signsIn(FIRST, 'vesko-admin')).toBe(false)
+  expect(await signsIn(FIRST_ADMINISTRATOR, 'vesko-admin')).toBe(false)
 })
 
 test('a new administrator has the trial company, and the old one goes on with his own password', async () => {
@@ -36,7 +36,7 @@ test('a new administrator has the trial company, and the old one goes on with hi
   const settings = readSettings({ ADMIN_ID: id, ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' })
   await prepare(db, settings)
   expect(await findOne(db, 'T_group', { _id: settings.demoGroupId })).toMatchObject({ uid: id })
-  expect(await signsIn(FIRST, 'the-first-secret')).toBe(true)
+  expect(await signsIn(FIRST_ADMINISTRATOR, 'the-first-secret')).toBe(true)
 })
 
 test('a company that a user has founded stays his when the settings show it to visitors', async () => {

@@ -89,17 +89,20 @@ test.runIf(process.env.DATABASE_URL)(
   },
 )
 
-test.runIf(process.env.DATABASE_URL)('a dump of an embedded database brings no time limit to a server', async () => {
-  const { url, drop } = await temporaryDatabase(process.env.DATABASE_URL!)
-  atEnd(drop)
-  const impatient = sql`create or replace function in_time(ms int) returns boolean language sql volatile as 'select false'`
-  const before = await openDatabase({ url })
-  await before.query(impatient)
-  await before.close()
-  const after = await openDatabase({ url })
-  expect(await after.query(sql`select in_time(1) as goes`)).toEqual([{ goes: true }])
-  await after.close()
-})
+test.runIf(process.env.DATABASE_URL)(
+  'a server that gets the books of an embedded database sets its own time limit for queries',
+  async () => {
+    const { url, drop } = await temporaryDatabase(process.env.DATABASE_URL!)
+    atEnd(drop)
+    const limitOfEmbedded = sql`create or replace function in_time(ms int) returns boolean language sql volatile as 'select false'`
+    const before = await openDatabase({ url })
+    await before.query(limitOfEmbedded)
+    await before.close()
+    const after = await openDatabase({ url })
+    expect(await after.query(sql`select in_time(1) as goes`)).toEqual([{ goes: true }])
+    await after.close()
+  },
+)
 
 describe('the embedded folder', () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
@@ -131,7 +134,7 @@ describe('the embedded folder', () => {
     await again.close()
   })
 
-  test('soon frees the disk space of what was undone', async () => {
+  test('soon frees the disk space of a transaction that was undone', async () => {
     const own = await openDatabase({ dataDir: join(folder, 'undone') })
     const undone = own.transaction(async (tx) => {
       for (let times = 0; times < 12; times++)
@@ -147,7 +150,8 @@ describe('the embedded folder', () => {
   })
 
   test('has a lock file for earlier builds, which counts only as long as the process that wrote it runs', async () => {
-    writeFileSync(`${dataDir}.lock`, `${process.pid} 1`)
+    const endedProcess = { id: process.pid, begin: 1 }
+    writeFileSync(`${dataDir}.lock`, `${endedProcess.id} ${endedProcess.begin}`)
     const release = await lockFolder(dataDir)
     const holder = readFileSync(`${dataDir}.lock`, 'utf8')
     release()

@@ -9,15 +9,15 @@ const STORED_AFTER = 2000
 
 const friendsOf = (uid: string) => `${uid}_friendList`
 
-let isKeeping = ''
+let willStoreFor = ''
 
 /** Waits a moment, since friends often change several times in a row; another user may have signed in by then. */
 export function setStoFriendList() {
   const { uid } = da
-  if (!uid || isKeeping === uid) return
-  isKeeping = uid
+  if (!uid || willStoreFor === uid) return
+  willStoreFor = uid
   later(STORED_AFTER, () => {
-    isKeeping = ''
+    willStoreFor = ''
     if (da.uid === uid) setStorage(friendsOf(uid), (da.friendList || []).map(friendToKeep))
   })
 }

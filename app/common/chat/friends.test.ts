@@ -58,7 +58,7 @@ describe('the friend load', () => {
   test.each([
     [500, 2],
     [1234, 3],
-  ])('of %i friends takes %i requests, and gives the same list twice', async (count, requests) => {
+  ])('%i friends are loaded with %i requests, and a second load gives the same list', async (count, requests) => {
     rows = Array.from({ length: count }, (_, at) => friend(`f${at}`))
     await getFriend()
     expect(asked('ZSGC')).toHaveLength(requests)
@@ -66,7 +66,7 @@ describe('the friend load', () => {
     expect(names()).toHaveLength(count)
   })
 
-  test('is waited for by a page that needs a friend, and tried again after a failure', async () => {
+  test('a page that needs a friend waits for the load, which is tried again after a failure', async () => {
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await expect(friendsLoaded()).rejects.toThrow()
     rows = [friend('a')]
@@ -74,7 +74,7 @@ describe('the friend load', () => {
     expect(names()).toEqual(['a'])
   })
 
-  test('is tried again when its request gets no answer, and does not delay the news for a minute', async () => {
+  test('a load without an answer is tried again within seconds, so that the news need not wait for a minute', async () => {
     vi.useFakeTimers()
     let end = () => {}
     vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (end = () => resolve({}))))
@@ -88,7 +88,7 @@ describe('the friend load', () => {
     expect(times).toBe(1)
   })
 
-  test('shows the friends with most unread messages first, and then the newest message', async () => {
+  test('friends with the most unread messages come first, and then those with the newest message', async () => {
     const said = (register_date: number) => ({ log: [item('x', { register_date })] })
     rows = [
       friend('old', said(1)),
@@ -102,7 +102,7 @@ describe('the friend load', () => {
 })
 
 describe('news', () => {
-  test('change the friends that they name, and make one sound for all messages', async () => {
+  test('news change the friends that they name, and make one sound for all messages', async () => {
     rows = [friend('a', { nickname: '旧' }), friend('gone')]
     await getFriend()
     const [a] = da.friendList as Doc[]
@@ -121,7 +121,7 @@ describe('news', () => {
     expect(asked('receiveChat').map(({ since }) => since)).toEqual([1, 5])
   })
 
-  test('take one request at a time, and one more for all calls that come meanwhile', async () => {
+  test('news are fetched by one request at a time, and one more for all calls that come meanwhile', async () => {
     await Promise.all([receive(), receive(), receive()])
     expect(asked('receiveChat')).toHaveLength(1)
     const first = receive()
@@ -130,7 +130,7 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(3)
   })
 
-  test('that this device knows already cost no request', async () => {
+  test('a change that this phone has made itself costs no request', async () => {
     rows = [friend('a')]
     await receive()
     da.friendNews.own.add(7)
@@ -143,7 +143,7 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(3)
   })
 
-  test('are asked for again until they come', async () => {
+  test('news are asked for again until they come', async () => {
     rows = [friend('a')]
     await receive()
     vi.useFakeTimers()
@@ -156,7 +156,7 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(4)
   })
 
-  test('that the server gave before it stored the last message are fetched once more, and do not remove it', async () => {
+  test('the server answers before it has stored a message that the user is sending: the message stays, and news are fetched again', async () => {
     const [before, own] = [item('1', { register_date: 1 }), item('2', { register_date: 7.001 })]
     rows = [friend('a', { log: [before] })]
     await receive()
@@ -176,7 +176,7 @@ describe('news', () => {
     expect(asked('receiveChat').map(({ since }) => since)).toEqual([Number.MAX_SAFE_INTEGER, 1, 3])
   })
 
-  test('are fetched when a friend is unblocked, with what he has written meanwhile', async () => {
+  test('when a friend is unblocked, the phone fetches what he has written meanwhile', async () => {
     rows = [friend('a', { state: 4 }), friend('b', { state: 4 })]
     await getFriend()
     news = { friends: [friend('a', { state: 1 })], at: 2 }
@@ -188,14 +188,14 @@ describe('news', () => {
     expect(asked('receiveChat')).toHaveLength(4)
   })
 
-  test('for a user who has signed out change nothing', async () => {
+  test('news that come after the user has signed out change nothing', async () => {
     const answer = receive()
     forgetUser()
     await answer
     expect(da.friendList).toBe('')
   })
 
-  test('at the start come with the list of all friends', async () => {
+  test('at the start open pages are told once, when both friends and news are there', async () => {
     rows = [friend('a')]
     news = { count: 2 }
     const heard = vi.fn()
@@ -206,7 +206,7 @@ describe('news', () => {
     expect(names()).toEqual(['a'])
   })
 
-  test('of a deleted message or friend remove it here', async () => {
+  test('a message or friend that was deleted elsewhere goes here, too', async () => {
     rows = [friend('a', { log: [item('1'), item('2')] }), friend('b')]
     await getFriend()
     removeHere('1')
@@ -225,14 +225,14 @@ describe('a chat', () => {
     ['drops older messages if some are missing in between', 'abc', 'xyz', 'xyz'],
     ['loses messages that were deleted on another device', 'abcd', 'bd', 'abd'],
     ['is empty once another device has emptied it', 'abcd', '', ''],
-  ])('that is open %s', (_, known, newest, expected) => {
+  ])('an open chat %s', (_, known, newest, expected) => {
     const one = friend('a', { log: log(known) })
     openLog(one)
     expect(ids(mergeLog(one, log(newest)))).toBe(expected)
     closeLog(one)
   })
 
-  test('shows what the friend wrote before a message that was sent from this phone', () => {
+  test('an open chat shows what the friend wrote before a message that was sent from this phone', () => {
     const at = (text: string, register_date: number) => log(text, { register_date })
     const one = friend('a', { up_time: 5, log: [...at('ab', 5), ...at('!', 9)] })
     openLog(one)
@@ -241,7 +241,7 @@ describe('a chat', () => {
     closeLog(one)
   })
 
-  test('keeps older messages before those sent from this phone, unless some are missing in between', () => {
+  test('an open chat keeps older messages before those sent from this phone, unless some are missing in between', () => {
     const said = (id: string, register_date: number) => item(id, { register_date })
     const one = friend('a', { up_time: 5, log: [said('a', 4), said('b', 5.002)] })
     openLog(one)
@@ -260,7 +260,7 @@ describe('a chat', () => {
     closeLog(one)
   })
 
-  test('shows a message once, and all that follow it, also if the phone has missed the answer to it', async () => {
+  test('a sent message whose answer got lost is shown once, with all that follow it', async () => {
     const said = (text: string, from = 0) => [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })
     const one = friend('a', { log: [...said('cdef', 3), lost] })
@@ -280,12 +280,12 @@ describe('a chat', () => {
     expect(ids(one.log)).toBe('cdef')
   })
 
-  test('is stored on the phone with its newest messages only, however many the user has loaded', () => {
+  test('the phone stores only the newest messages of a chat, however many the user has loaded', () => {
     const one = friend('a', { log: Array.from({ length: 10_000 }, (_, n) => item(`${n}`)) })
     expect(ids(friendToKeep(one).log.slice(0, 1))).toBe('9990')
   })
 
-  test('counts as read once the server can be told, but for messages that came since', async () => {
+  test('a chat counts as read once the server can be told, but for messages that came since', async () => {
     const one = friend('a', { infoCount: 3 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
@@ -296,7 +296,7 @@ describe('a chat', () => {
     expect(one.infoCount).toBe(4)
   })
 
-  test('is not marked as read by a repeated request if new messages have come, nor for another user', async () => {
+  test('a repeated request does not mark new messages as read, nor those of another user', async () => {
     const one = friend('a', { infoCount: 1, up_time: 5 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
@@ -314,7 +314,7 @@ describe('a chat', () => {
     expect(asked('ZSGC')).toHaveLength(3)
   })
 
-  test('that the user closes keeps its newest messages and the unsent ones', () => {
+  test('a chat that the user closes keeps its newest messages and the unsent ones', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
     addUnsent(one, item('!'))
     expect(ids(mergeLog(one, log('defg')))).toBe('defg!')

@@ -79,6 +79,7 @@ const start = {
   policy: 0,
   sysInfo: {} as Record<string, any>,
   networkType: '',
+  /** The number of this build on the update page. */
   debugTime: '10160046',
 
   /** The directory of the current page, with a slash at both ends. */

@@ -13,10 +13,8 @@ vi.mock('#app/common/request/request.ts', () => ({ zuvData: async () => ({}) }))
 test('where a table is open to all members, each sees it and adds records, whatever his position names', async () => {
   const tables = ['T_structure', 'T_stock', 'T_staff'].map((tbname) => placeOf(tbname)!)
   tables[0]!.data.rights = 'members'
-  const permission = [
-    { tbname: 'T_staff', permission: { ...LOOK_ONLY } },
-    { tbname: '', permission: { ...LOOK_ONLY } },
-  ]
+  const workbench = { tbname: '', permission: { ...LOOK_ONLY } }
+  const permission = [{ tbname: 'T_staff', permission: { ...LOOK_ONLY } }, workbench]
   Object.assign(da, { uid: 'clerk', groupInfo: { _id: 'g', uid: 'boss' }, staffData: { position_fid: { permission } } })
   da.pageRout = tables.map(({ route, data }) => ({ route, pageName: ['List'], tbname: data.tbname }))
 
@@ -31,7 +29,7 @@ test('where a table is open to all members, each sees it and adds records, whate
   expect([fa.permission.add, toast.mock.calls]).toEqual([true, []])
 })
 
-test('a visitor finds no empty field where the link hides something, and no column in a file', async () => {
+test('a visitor who opens a shared sheet of piece work neither prints nor exports what the link hides', async () => {
   Object.assign(da, { share: true })
   const [fa, detail] = ['T_work', 'T_workDetail'].map((tbname) => pageData(placeOf(tbname)!.data))
   await setPermission(Object.assign(fa!, { detail }))

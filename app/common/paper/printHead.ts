@@ -1,7 +1,7 @@
 /** The head of a print job: a row of titles, and below it a row of values. */
 import { isNumeric, plain } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
-import { isPartlyBooked } from '#model/open-records.ts'
+import { isPartlyPaid } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, tableAt } from '#app/tables.ts'
@@ -53,7 +53,7 @@ function sumsAndDate(record: Doc, columns: Column[]): [title: string, text: stri
   const date = record.register_date ? formatDate(record.register_date, 'YYYY-MM-DD').data : ''
   return [
     ...due.map((column): [string, string] => [column.title, cellText(record[column.id] || 0, column)]),
-    ...(isPartlyBooked(record) ? [['未结额', plain(record.rest)] as [string, string]] : []),
+    ...(isPartlyPaid(record) ? [['未结额', plain(record.rest)] as [string, string]] : []),
     ['日期', date],
   ]
 }

@@ -1,4 +1,4 @@
-/** Lists of sums, such as what each customer owes. No such row is stored: paper and files get what the cards show. */
+/** Lists are printed as their cards show them. So are files of sums, such as what customers owe: no table has these. */
 import { restHint } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'

@@ -36,8 +36,7 @@ export const editorState = (life: Life) => ({
   generated: {} as Doc,
   sources: {} as Doc,
   made: undefined as Made | undefined,
-  /** The sale price that the form has made of the purchase price, and the user's own one that it has replaced. */
-  price: {} as { made?: unknown; replaced?: unknown },
+  salePrice: {} as { reckoned?: unknown; replacedOwn?: unknown },
 
   failedChecks: new Set<CheckCall>(),
   unreadErrors: [] as string[],

@@ -5,22 +5,22 @@ import { loadReferred } from '#app/common/record/referred.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
-/** All fields but `f_ids`: a save sends back also fields that have no column on the form. */
+/** Fields without a column come, too: by `save_key` the server notices a colleague's save. No page needs `f_ids`. */
 const EVERYTHING = { f_ids: 0 }
 
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {
   const hasLines = Boolean(fa.detail?.headArr)
   if (!hasLines) {
-    const [record] = await rowsOf({ ...asked(fa, matchObj), pageSize: fa.pageSize })
+    const [record] = await rowsOf({ ...requestFor(fa, matchObj), pageSize: fa.pageSize })
     if (record) await loadReferred(fa, [record])
     return record
   }
   const lookArr = joins(fa)
-  const [row] = await rowsOf({ ...asked(fa, matchObj), lookArr, proArr: lookArr.map(() => EVERYTHING) })
+  const [row] = await rowsOf({ ...requestFor(fa, matchObj), lookArr, proArr: lookArr.map(() => EVERYTHING) })
   return row && joinLines(row)
 }
 
-export const asked = (fa: PageData, matchObj: Filter) => ({
+export const requestFor = (fa: PageData, matchObj: Filter) => ({
   tbname: fa.tbname,
   matchObj,
   projectObj: EVERYTHING,

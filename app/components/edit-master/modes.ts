@@ -12,7 +12,7 @@ import { lacksStaff } from './applicant.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
-import { asked, loadRecord } from './load.ts'
+import { loadRecord, requestFor } from './load.ts'
 import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 
 interface Mode {
@@ -58,7 +58,7 @@ async function openInItsCompany(editor: Editor, _id: string) {
 }
 
 async function ownRecord(editor: Editor, optionid: string) {
-  const [own] = await rowsOf(asked(editor.fa, { uid: optionid }))
+  const [own] = await rowsOf(requestFor(editor.fa, { uid: optionid }))
   return own ? keepLoaded(editor, own) : prefilledRecord(editor)
 }
 

@@ -7,19 +7,20 @@ import type { Editor } from './editor.ts'
 
 const titleOf = ({ fa }: Editor, id: string) => columnsOf(fa).find((column) => column.id === id)?.title ?? ''
 
-/** Called at each key in the purchase price. `before` is the sale price until then. */
-export function rememberOwnPrice({ fa, price }: Editor, before: unknown, { unitPrice }: Doc) {
+/** The user types the purchase price, from which the form has just reckoned the sale price: `before` is the old one. */
+export function rememberOwnPrice({ fa, salePrice }: Editor, before: unknown, { unitPrice }: Doc) {
   if (String(before) === String(unitPrice)) return
   const byDefault = columnsOf(fa).find(({ id }) => id === 'unitPrice')?.defaultVal
-  const isOwn = toNumber(before) !== 0 && before !== price.made && String(before) !== String(byDefault)
-  if (isOwn) price.replaced ??= before
-  price.made = unitPrice
+  const isOwn = toNumber(before) !== 0 && before !== salePrice.reckoned && String(before) !== String(byDefault)
+  if (isOwn) salePrice.replacedOwn ??= before
+  salePrice.reckoned = unitPrice
 }
 
+/** The user has left the field of the purchase price. */
 export function tellReplacedPrice(editor: Editor, { unitPrice }: Doc) {
-  const { replaced } = editor.price
-  if (replaced === undefined) return
-  delete editor.price.replaced
-  if (String(replaced) !== String(unitPrice))
-    toast(`${titleOf(editor, 'unitPrice')}随${titleOf(editor, 'buyPrice')}由 ${replaced} 改为 ${unitPrice}`)
+  const { replacedOwn } = editor.salePrice
+  if (replacedOwn === undefined) return
+  delete editor.salePrice.replacedOwn
+  if (String(replacedOwn) !== String(unitPrice))
+    toast(`${titleOf(editor, 'unitPrice')}随${titleOf(editor, 'buyPrice')}由 ${replacedOwn} 改为 ${unitPrice}`)
 }

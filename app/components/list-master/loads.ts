@@ -111,12 +111,12 @@ export async function loadmore(list: List) {
   list.failed = false
   try {
     for (let added = 0, isLast = false; !added && !isLast;) {
-      const { page, slipped } = await nextRows(list, request, pageSize)
+      const { page, movedUp } = await nextRows(list, request, pageSize)
       if (turn !== list.turn) return
       // records that colleagues have added push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
       const isNew = ({ _id }: Doc) => _id === undefined || (!known.has(_id) && known.add(_id))
-      const fresh = [...slipped, ...page].filter(isNew)
+      const fresh = [...movedUp, ...page].filter(isNew)
       keepChoice(list, fresh)
       list.tbData.push(...fresh)
       added = fresh.length
@@ -152,7 +152,7 @@ export async function showPage(list: List, page: number) {
   else if (list.failed) list.fa.page = lastPage(list.end, list.fa.pageSize)
 }
 
-/** Without `mode` the user has typed this text; otherwise he has changed the filter form. */
+/** The user has typed this text or, if there is a `mode`, changed the filter form: then the text is empty. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
   if (isFriendList(list)) {

@@ -6,7 +6,7 @@ import type { Doc } from '#model/request.ts'
 import { nextOf } from './next.ts'
 import { testList } from './testing.ts'
 
-const at = (directory: string, tbData: Doc[], data: Doc = {}) => {
+const buttonAt = (directory: string, tbData: Doc[], data: Doc = {}) => {
   const list = testList(tableAt(`pages/tabbar/tabbar-5/group/${directory}`)!, data)
   return nextOf(Object.assign(list, { tbData }))
 }
@@ -19,22 +19,30 @@ const owed = [
 const rights = [{ permission: { look: true } }, { permission: { look: false } }]
 
 test.each([
-  ['no way on while nothing is chosen', at('groupBook', [{ check: '0' }], choosing), undefined],
+  ['no button while nothing is chosen', buttonAt('groupBook', [{ check: '0' }], choosing), undefined],
   [
     'the tools for ticked rows',
-    at('groupBook', owed, { ...choosing, tool: tools('selectDelete') }),
+    buttonAt('groupBook', owed, { ...choosing, tool: tools('selectDelete') }),
     ['操作', 'list.png', '2条 12.31元'],
   ],
   [
     'the main tool of the page',
-    at('finance/inMoney', owed, { ...choosing, tool: confirmTool() }),
+    buttonAt('finance/inMoney', owed, { ...choosing, tool: confirmTool() }),
     ['确定', 'save', '2条 12.31元'],
   ],
   [
     'the goods for which the user has entered a quantity',
-    at('production/product', [{ selectQuantity: 3 }, { selectQuantity: 2 }, {}]),
+    buttonAt('production/product', [{ selectQuantity: 3 }, { selectQuantity: 2 }, {}]),
     ['确定', 'affirm.png', '2种 共5'],
   ],
-  ['the rights of a position', at('personnel/position', rights, { opid: 'ListArrId' }), ['确定', 'affirm.png', '1项']],
-  ['also when all are taken away', at('personnel/position', [], { opid: 'ListArrId' }), ['确定', 'affirm.png', '0项']],
+  [
+    'the rights of a position',
+    buttonAt('personnel/position', rights, { opid: 'ListArrId' }),
+    ['确定', 'affirm.png', '1项'],
+  ],
+  [
+    'the rights of a position, also when the user has taken all away',
+    buttonAt('personnel/position', [], { opid: 'ListArrId' }),
+    ['确定', 'affirm.png', '0项'],
+  ],
 ])('the foot offers %s', (_, next, offered) => expect(next && [next.name, next.command, next.note]).toEqual(offered))

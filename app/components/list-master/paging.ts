@@ -18,7 +18,7 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/** The next page; and in `slipped` rows that have moved up in front of it, since colleagues have deleted others. */
+/** The next page; and in `movedUp` rows that have moved up in front of it, since colleagues have deleted others. */
 export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
   const known = new Set(tbData.map(({ _id }) => _id))
@@ -27,15 +27,15 @@ export async function nextRows(list: List, request: ZuvEvt, count: number) {
     fetchRows(list, request, end, count),
     end > from ? rowsAt(request, end - 1, 1, true) : [],
   ])
-  const slipped: Doc[] = []
+  const movedUp: Doc[] = []
   // the row right above the page is not among those shown: some have moved up
   for (let at = end, isJoined = neighbour.some(isKnown); !isJoined && at > from;) {
     const start = Math.max(at - count, from)
     const rows = await fetchRows(list, request, start, at - start)
     const last = rows.findLastIndex(isKnown)
-    slipped.unshift(...rows.slice(last + 1))
+    movedUp.unshift(...rows.slice(last + 1))
     isJoined = last >= 0
     at = start
   }
-  return { page, slipped }
+  return { page, movedUp }
 }

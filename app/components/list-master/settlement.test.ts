@@ -6,13 +6,13 @@ import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
 import receiptLines from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/detail/data.ts'
 import { testList } from './testing.ts'
 
-const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[], goesOn: 0 }))
+const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[], timesToGoOn: 0 }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   toast: (text: string) => void said.toasts.push(text),
   waitFor: (work: unknown, text: string) => (text !== '请稍候' && said.toasts.push(text), work),
   modal: async ({ content, confirmText }: { content: string; confirmText?: string }) => {
     said.questions.push(content)
-    return confirmText !== '继续标记' || said.goesOn-- > 0
+    return confirmText !== '继续标记' || said.timesToGoOn-- > 0
   },
 }))
 /** The open items on the server. */
@@ -64,8 +64,7 @@ function showing(totals: Doc[], matchObj: Doc = {}) {
   return { one, settle: () => batchListYes1(one, totals, one.fa).catch((reason) => reason) }
 }
 
-/** What a save does to the books. */
-const store = async (_: unknown, { detail }: Doc) => {
+const storeReceipt = async (_: unknown, { detail }: Doc) => {
   books = books.filter(({ _id }) => !detail.some((line: Doc) => line.productId._id === _id))
   return 'new'
 }
@@ -73,8 +72,8 @@ const ASKS = '确定要标记这些订单为已收款吗？'
 const settled = () => setSave.mock.calls.map(([, { detail }]) => detail.map(({ amount }: Doc) => amount))
 
 beforeEach(() => {
-  said.toasts.length = said.questions.length = said.goesOn = 0
-  setSave.mockReset().mockImplementation(store)
+  said.toasts.length = said.questions.length = said.timesToGoOn = 0
+  setSave.mockReset().mockImplementation(storeReceipt)
 })
 
 test('open deliveries become one receipt with a line each, and credits do not lower its sum', () => {
@@ -95,24 +94,24 @@ test('open deliveries become one receipt with a line each, and credits do not lo
   ])
 })
 
-test('piece work is settled at its rate, and at least at the least pay', () => {
+test('piece work is paid a quarter of the price, and at least 7.5', () => {
   const { fa } = list()
   fa.isPieceWork = true
   const sold = [10, 40].map((quantity) => ({ ...item(1, 1), quantity, unitPrice: 2 }))
   expect(settlementOf(fa, sold, '').detail.map((line: any) => line.amount)).toEqual([7.5, 20])
 })
 
-test('partners are settled from the last to the first; a refused one stays, and is not called done', async () => {
+test('partners are settled from the last to the first; one whom the server refuses stays on the list', async () => {
   books = [...of('甲', 10), ...of('丙', 10)]
   const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
-  setSave.mockImplementationOnce(store).mockResolvedValueOnce(undefined)
+  setSave.mockImplementationOnce(storeReceipt).mockResolvedValueOnce(undefined)
   await settle()
   expect(said.toasts).toEqual(['第2项乙操作失败！', '正在标记 丙', '正在标记 甲'])
   expect(one.tbData.map((row) => row._id)).toEqual(['甲'])
   expect(said.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
 })
 
-test('the question names the advances since the last settlement, and the server is told that it did', async () => {
+test('the question names the advances since the last settlement, and the server is told which ones the user has seen', async () => {
   books = of('甲', 3265)
   const received = (_id: string, type: string, dueAmount: number, day: number): Doc => {
     const register_date = chinaTime(2026, 3, day)
@@ -194,7 +193,7 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
 
 test('many open deliveries are settled ten at a time, and each question says what is left', async () => {
   books = [...of('甲', ...twelve, ...twelve), ...of('乙', 7)]
-  said.goesOn = 1
+  said.timesToGoOn = 1
   const { one, settle } = showing([totalOf('甲', ...twelve, ...twelve), totalOf('乙', 7)])
   await settle()
   expect(said.questions).toEqual([
@@ -224,7 +223,7 @@ test('a settlement whose answer was lost is sent again, without any further deli
   books = of('甲', ...twelve)
   const { one, settle } = showing([totalOf('甲', ...twelve)])
   setSave.mockImplementationOnce(async (fa, record) => {
-    await store(fa, record)
+    await storeReceipt(fa, record)
     throw false
   })
   expect(await settle()).toBe(false)
@@ -234,12 +233,12 @@ test('a settlement whose answer was lost is sent again, without any further deli
   expect(one.tbData).toMatchObject([totalOf('甲', 11, 12)])
 })
 
-test('the next delivery for the same sum is settled by a record of its own', async () => {
+test('after a lost answer, a new delivery for the same sum gets a receipt of its own', async () => {
   books = of('甲', 10)
   const card: Doc = { ...totalOf('甲', 10), endDate: 1 }
   const { settle } = showing([card])
   setSave.mockImplementationOnce(async (fa, record) => {
-    await store(fa, record)
+    await storeReceipt(fa, record)
     throw false
   })
   await settle()

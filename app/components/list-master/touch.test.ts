@@ -60,7 +60,7 @@ test('where ticks are for deleting, a tap beside them ends the choice', () => {
   expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['a', true])
 })
 
-test('once a quantity is entered, a tap on another card takes one piece, and entered quantities stay', async () => {
+test('once the user has entered a quantity, a tap on another card takes one piece, unless it is sold out', async () => {
   const list = testList(goods, { opid: 'editId', sign: '1' })
   list.fa.config.img3 = 'affirm.png'
   list.tbData = [{ _id: 'a', selectQuantity: 5 }, { _id: 'b' }, { _id: 'c', isStatistics: '1', existCount: 0 }]

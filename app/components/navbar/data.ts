@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, short, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, sheet, slot, withoutLinks } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Print terminals: programs on the computers of a company, which record here that they are running. */
@@ -13,7 +13,7 @@ export default {
       col('terminal', '终端名', 'text'),
       col('platform', '平台', 'text'),
       col('printings', '打印机组', 'text', { defaultVal: [] }),
-      ...bookkeeping({ ...short, images: false, files: false }),
+      ...bookkeeping({ ...withoutLinks, images: false, files: false }),
     ],
     listMode: [
       slot('主图', '', ''),

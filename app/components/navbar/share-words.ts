@@ -1,5 +1,5 @@
 /** The text on the poster by which the user shares records. */
-import { isPartlyBooked } from '#model/open-records.ts'
+import { isPartlyPaid } from '#model/open-records.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableOptions } from '#model/table.ts'
@@ -47,6 +47,6 @@ function ofRecord(record: Doc, { tbname }: TableOptions): Words {
   const done = orderNums ? `${orderNums} ${plain.partText}` : plain.partText
   return {
     headerText: supplier ? `嗨，${supplier}:` : plain.headerText,
-    partText: `${done}${names ?? ''}等，共${detail.length}项${worth === undefined ? '' : `, 合计金额${worth || 0}元`}${isPartlyBooked(record) ? `，未结${rest}元` : ''}。`,
+    partText: `${done}${names ?? ''}等，共${detail.length}项${worth === undefined ? '' : `, 合计金额${worth || 0}元`}${isPartlyPaid(record) ? `，未结${rest}元` : ''}。`,
   }
 }

@@ -50,11 +50,14 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
     expect.stringContaining('迟到分钟 请输入数字'),
   ],
   ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
-])('the spreadsheet page of %s refuses what the form refuses: %j with %j', async (route, stored, typed, answer) => {
-  expect(await judge(route, stored, typed)).toEqual(answer)
-})
+])(
+  'the spreadsheet page of %s takes and refuses the same as the form: %j, then %j',
+  async (route, stored, typed, answer) => {
+    expect(await judge(route, stored, typed)).toEqual(answer)
+  },
+)
 
-test('checks of the column designer apply, too, with the limits that were typed there', async () => {
+test('checks from the column designer apply, too, with the limits that were typed there; unknown ones do not', async () => {
   const valueChecks = { jobNum: ['isNotEmpty(str)'], residence: ['isLength(str, 2, 3)', 'unheardOf(str)'] }
   const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
   const answer = await judge('personnel/staff', undefined, typed, valueChecks)

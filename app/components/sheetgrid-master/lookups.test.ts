@@ -18,7 +18,7 @@ beforeEach(() => {
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
-test('typed words fill the patterns of the column in their order, and are no patterns themselves', async () => {
+test('typed words fill the patterns of the column in their order; a pattern without a new word keeps the last one', async () => {
   const datar = {
     tbname: 'T_a',
     matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },
@@ -26,12 +26,11 @@ test('typed words fill the patterns of the column in their order, and are no pat
   const column = { id: 'a', title: 'A', type: 'dropdown', datar } as Column
   await search(fa, column, '林 (3')
   expect(asked()).toEqual({ name: like('林'), kind: '客户', size: like('\\(3'), gid: 'G' })
-  // the second word of the earlier search stays in its pattern
   await search(fa, column, '周')
   expect(asked()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('without patterns typed words search the first fields of the other table, and the first one is offered', async () => {
+test('without patterns typed words search the first fields of the other table, and the cell offers names from the first', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])
@@ -39,7 +38,7 @@ test('without patterns typed words search the first fields of the other table, a
   expect(asked()).toEqual({ $and: [{ $or: named }], gid: 'G' })
 })
 
-test('a search without hits offers to add the record, a failed one offers nothing new', async () => {
+test('a search without hits offers to add the record, a failed one does not', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' } } as Column
   call.mockResolvedValueOnce({ data: { data: [] } })
   expect(await search(fa, column, '林')).toMatchObject([

@@ -11,7 +11,7 @@ vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn(async () => fa
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 
 const book = { tbname: 'T_groupBook', matchObj: {}, projectObj: { p_ids: 0 } }
-const form = (record: Doc, extra = {}): any => ({
+const formWith = (record: Doc, extra = {}): any => ({
   fa: {
     tbname: 'T_stock',
     mainID: 'gid',
@@ -32,15 +32,15 @@ const form = (record: Doc, extra = {}): any => ({
 })
 const answers = (...rows: Doc[]) => vi.mocked(zuvData).mockResolvedValueOnce(rows.length ? rows : false)
 const asked = () => vi.mocked(zuvData).mock.calls.at(-1)![0].datar
-const type = (on: any, ind: number, text: string) => lookups.inputChange!(on, ind, text)
+const typeIn = (form: any, ind: number, text: string) => lookups.inputChange!(form, ind, text)
 
 beforeEach(() => {
   da.gid = 'ours'
   vi.mocked(zuvData).mockClear()
 })
 
-test('the user types several words: each is looked for in the next field, or all of them in a name with spaces', async () => {
-  await type(form({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
+test('the user types two words: the server looks for a name and a size, or for a name with a space', async () => {
+  await typeIn(formWith({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
   const named = [{ nickname: like('a.b'), size: like('c') }, { nickname: like('a.b c') }]
   expect(asked()).toMatchObject({ matchObj: { gid: 'ours', $and: [{ $or: named }] }, page: 1 })
   expect(like('a.b')).toEqual({ $regex: 'a\\.b', $options: '$i' })
@@ -66,65 +66,65 @@ test.each([
   ],
   ['张', [{ _id: '1', nickname: '张三' }], ''],
 ])('the user types %j: of the partners %j he means %j', async (text, rows, id) => {
-  const on = form({ supplier: text, supplier_fid: '' })
+  const form = formWith({ supplier: text, supplier_fid: '' })
   answers(...rows)
-  await type(on, 0, text)
-  expect(on.myCol.supplier_fid).toBe(id)
-  expect(on.candidates.supplier).toEqual([...new Set(rows.map((row) => row.nickname))])
+  await typeIn(form, 0, text)
+  expect(form.myCol.supplier_fid).toBe(id)
+  expect(form.candidates.supplier).toEqual([...new Set(rows.map((row) => row.nickname))])
 })
 
 test('the user has typed on: the answer to his earlier text no longer counts', async () => {
-  const on = form({ supplier: '李四', supplier_fid: '' })
+  const form = formWith({ supplier: '李四', supplier_fid: '' })
   let late = (_rows: Doc[]) => {}
   vi.mocked(zuvData).mockReturnValueOnce(new Promise((resolve) => (late = resolve)))
-  const first = type(on, 0, '李')
+  const first = typeIn(form, 0, '李')
   answers({ _id: '4', nickname: '李四' })
-  await type(on, 0, '李四')
+  await typeIn(form, 0, '李四')
   late([{ _id: '9', nickname: '李' }])
   await first
-  expect(on.candidates.supplier).toEqual(['李四'])
-  expect(on.myCol.supplier_fid).toBe('4')
+  expect(form.candidates.supplier).toEqual(['李四'])
+  expect(form.myCol.supplier_fid).toBe('4')
 })
 
 test('the user is led to add a record only when the server has said that there is none', async () => {
-  const on = form({ supplier: '李' })
+  const form = formWith({ supplier: '李' })
   vi.mocked(zuvData).mockRejectedValueOnce(false)
-  await type(on, 0, '李')
-  expect(on.isLoad).toBe('failed')
+  await typeIn(form, 0, '李')
+  expect(form.isLoad).toBe('failed')
   vi.mocked(zuvData).mockImplementationOnce(async (envelope) => {
     envelope.isLoad = 'noMore'
     return false
   })
-  await type(on, 0, '李')
-  expect(on.isLoad).toBe('noMore')
+  await typeIn(form, 0, '李')
+  expect(form.isLoad).toBe('noMore')
 })
 
 test('a field offers its fixed choices, and what was typed there before', async () => {
-  const on = form({ type: '个' })
+  const form = formWith({ type: '个' })
   answers({ type: '个人' }, { type: '法人' }, { type: '' })
-  await type(on, 1, '个')
-  expect(on.candidates.type).toEqual(['法人', '个人'])
-  expect(on.report).toHaveBeenCalledWith(1, 'calculate', on.myCol, 'type')
+  await typeIn(form, 1, '个')
+  expect(form.candidates.type).toEqual(['法人', '个人'])
+  expect(form.report).toHaveBeenCalledWith(1, 'calculate', form.myCol, 'type')
 })
 
-test('a user who adds an article that is there already goes on with that one, if he came to pick', async () => {
+test('a user who adds an article while he picks goods goes on with the stored one, if there is one', async () => {
   const found = { _id: '7', supplier: 'a', type: 'b', name: 'c', price: 5 }
   for (const [sign, id] of [
     ['1', '7'],
     ['', undefined],
   ]) {
-    const on = form({ supplier: 'a', type: 'b', name: 'c' }, { sign })
+    const form = formWith({ supplier: 'a', type: 'b', name: 'c' }, { sign })
     answers(found)
-    await type(on, 2, 'c')
-    expect(on.myCol._id).toBe(id)
+    await typeIn(form, 2, 'c')
+    expect(form.myCol._id).toBe(id)
   }
 })
 
-test('if two partners have the typed name, the first one counts, and the user is told', async () => {
-  const on = form({ supplier: '张三', supplier_fid: '' })
+test('the user leaves the field, and two partners have the typed name: the first one counts, and he is told', async () => {
+  const form = formWith({ supplier: '张三', supplier_fid: '' })
   answers({ _id: '1' }, { _id: '2' })
-  await findPartner(on, on.fa.tb_options.columns[0])
-  expect(on.myCol.supplier_fid).toBe('1')
+  await findPartner(form, form.fa.tb_options.columns[0])
+  expect(form.myCol.supplier_fid).toBe('1')
   expect(toast).toHaveBeenCalledWith('发现2 个 股东姓名为 张三 的记录，默认选择第一项')
   expect(asked().matchObj).toEqual({ nickname: '张三', gid: 'ours' })
 })

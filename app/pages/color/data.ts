@@ -1,4 +1,4 @@
-import { bookkeeping, col, labelledSlot, sheet, short, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, labelledSlot, sheet, slot, withoutLinks } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -12,7 +12,7 @@ const columns = [
   col('selfName', '自定义名', 'text'),
   col('cnName', '中文名', 'text'),
   col('name', '颜色名', 'text'),
-  ...bookkeeping({ ...short, images: false, files: false }),
+  ...bookkeeping({ ...withoutLinks, images: false, files: false }),
 ]
 
 export default {

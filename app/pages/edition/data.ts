@@ -1,4 +1,4 @@
-import { bookkeeping, col, digits, sheet, short, shown, slot } from '#app/words/columns.ts'
+import { bookkeeping, col, digits, sheet, shown, slot, withoutLinks } from '#app/words/columns.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#app/words/tools.ts'
@@ -21,7 +21,7 @@ export default {
       col('repairBugs', '优化', 'array'),
       col('addModules', '新增功能', 'array'),
       col('newest', '最新', 'radio'),
-      ...bookkeeping({ ...short, images: shown, files: shown }),
+      ...bookkeeping({ ...withoutLinks, images: shown, files: shown }),
     ],
     listMode: [
       slot('主图', '图片', 'images'),

@@ -1,4 +1,4 @@
-import { bookkeeping, col, sheet, short, slot, withoutDefaults } from '#app/words/columns.ts'
+import { bookkeeping, col, sheet, slot, withoutDefaults, withoutLinks } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -8,7 +8,7 @@ const columns = withoutDefaults([
   col('versionName', '版本名称', 'text'),
   col('appid', '应用标识', 'text'),
   col('versionCode', '应用版本号', 'text'),
-  ...bookkeeping(short),
+  ...bookkeeping(withoutLinks),
 ])
 
 export default {

@@ -8,11 +8,11 @@ import data from './data.ts'
 
 export default linePage(data, {
   start(fa) {
-    const { productId, basis }: Doc = da.tempData || {}
-    fa.memory.basis = basis ?? schemeOf(productId ?? {}).catch(() => undefined)
+    const { productId: worker, basis }: Doc = da.tempData || {}
+    fa.memory.basis = basis ?? schemeOf(worker ?? {}).catch(() => undefined)
   },
   calculate(event, fa) {
-    // after a check the editor calls without an event
+    // the editor also calls this after a check, without an event
     if (!event) return
     const [, , line, changed] = event
     line.amount = payable(line)
@@ -20,7 +20,7 @@ export default linePage(data, {
   },
 })
 
-/** The pay run pays a whole month. If the user changes the days, each day is paid by the wage scheme. */
+/** The user has changed the days: fixed pay (`lead`) and least pay (`minimum`) follow them, by the wage scheme. */
 async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   const basis = await coming
   if (!basis) return
