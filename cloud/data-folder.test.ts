@@ -21,7 +21,7 @@ afterEach(() => {
   rmSync(dataDir, { recursive: true, force: true })
 })
 
-test('an operator who has put files back as root hears at the start that the server may not write there', () => {
+test('a server whose files were restored by root does not start, and says which folder it may not write in', () => {
   refuseClosedFolder({ dataDir })
   expect(readdirSync(dataDir)).toEqual(['files'])
   const folder = join(dataDir, 'files', monthFolder())

@@ -4,8 +4,8 @@ import { formatDate } from './dates.ts'
 import { worthOf } from './posting.ts'
 import type { Doc } from './request.ts'
 
-/** The `type` of a receipt or payment that settles nothing: the user has typed its lines himself. */
-export const FREE = '自定义'
+/** The `type` of a record whose lines the user types himself. Such a receipt or payment settles no debt. */
+export const TYPED_LINES = '自定义'
 
 /** Sent with a settlement: ids of the advances that the app has named. After the save the server names any others. */
 export const SEEN_ADVANCES = 'seen_ahead'
@@ -15,12 +15,12 @@ export const LAST_PAYMENTS = 50
 
 /** Of the payments of one customer or supplier, the newest first, those since the last settlement are open. */
 export function openAdvances(payments: Doc[]): Doc[] {
-  const settled = payments.findIndex(({ type }) => type !== FREE)
+  const settled = payments.findIndex(({ type }) => type !== TYPED_LINES)
   return settled < 0 ? payments : payments.slice(0, settled)
 }
 
 export function advancesInWords(advances: Doc[], tableTitle: string): string {
   const days = advances.map(({ register_date }) => formatDate(register_date, 'MM-DD').data)
   const span = [...new Set([days.at(-1), days[0]])].join('至')
-  return `${span}另有${FREE}${tableTitle}${plain(sum(...advances.map(worthOf)))}元`
+  return `${span}另有${TYPED_LINES}${tableTitle}${plain(sum(...advances.map(worthOf)))}元`
 }

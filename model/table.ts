@@ -41,7 +41,7 @@ export interface Column {
   defaultVal?: unknown
   /** If the user empties the field, its default comes back. */
   refills?: boolean
-  /** The user types this date. In other tables each save sets this field. */
+  /** The user enters this time himself; in other tables each save sets it. */
   typed?: boolean
   /** Machines write these numbers, too, without the zeros in front: 0101 and 101 are the same. */
   ignoresZeros?: boolean
@@ -56,7 +56,6 @@ export interface Column {
   deducts?: boolean
   /** Such a date usually lies so many years back. It has no time of the day, and is never in the future. */
   yearsBack?: number
-  /** The month counts, and not the day. */
   isMonth?: boolean
   /** Holds the name of a table, which users read as its title. */
   namesTable?: boolean
@@ -73,6 +72,7 @@ export interface Column {
   goToURL?: string // where a user adds the record that he has not found
   /** The table from which the user picks. */
   selTbname?: string
+  /** The user can also type the name, without picking a record. */
   selisEdit?: boolean
   /** The worker who asks for leave or money: the user himself, unless he may enter such records for others. */
   isWriter?: boolean
@@ -81,6 +81,7 @@ export interface Column {
   selColName?: string
   selColNames?: string[]
   gotoURL?: string // the directory of the list from which a picker column's user picks
+  /** The page itself copies what it needs from the picked record. */
   returnObj?: boolean
   /** The table whose records a card column shows. */
   cardTbname?: string
@@ -91,7 +92,7 @@ export interface Column {
   align?: string
   valueType?: unknown[]
   valueCheck?: string[]
-  /** Not used by any page. */
+  /** No page uses these last two settings. */
   focus1?: boolean
   findTbname?: string
 }
@@ -183,7 +184,7 @@ export interface TableData extends PageWords {
   printColumns?: string[]
   /** Also exported, though not printed: columns of the records, or of the people on their lines. */
   exportsToo?: string[]
-  /** The field of a picked record that leads to the one for the line: from a punch to its worker. */
+  /** The user picks a punch, and its worker gets a line: this field of the punch holds the worker's number. */
   linesNameBy?: string
   /** Users can delete stored lines, since these change no stock and pay no debt. */
   linesCanGo?: boolean
@@ -195,7 +196,7 @@ export interface TableData extends PageWords {
   onceAMonth?: string
   /** A save also changes the balance of the company. */
   movesCash?: boolean
-  /** Not used by any page. */
+  /** No page uses these last four settings. */
   findType?: 'SeDetail' | 'NoEnd'
   symboColname?: string[]
   helphInfo?: { list: string }

@@ -61,10 +61,10 @@ async function begin(address: string) {
 }
 
 async function loseAnswer(arrives = true) {
-  const leave = await enterLift(arrives)
+  const leaveLift = await enterLift(arrives)
   await finish()
   await says('没有收到答复，可能已经保存')
-  return leave
+  return leaveLift
 }
 
 describe.each<[string, string, string, string, () => Promise<void>]>([
@@ -80,17 +80,17 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     await begin(address)
     await fill()
     await type(text)
-    const leave = await loseAnswer()
+    const leaveLift = await loseAnswer()
     expect(await said()).not.toContain('尚未保存')
     expect(await stored(text)).toHaveLength(1)
-    return leave
+    return leaveLift
   }
 
   test('and the app is restarted: the form is empty, and the next save is another record', async () => {
     const before = await stock()
-    const leave = await saveInLift('山茶')
+    const leaveLift = await saveInLift('山茶')
     await office.mine.page.goto('about:blank')
-    await leave()
+    await leaveLift()
     await open()
     await says('之前的内容已经保存：')
     await expect.poll(() => input(name).inputValue()).toBe('')
@@ -104,13 +104,13 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
 
   test('and the user leaves the form: he is not warned of a loss, and the next form is empty', async () => {
     const { page, tap, route } = office.mine
-    const leave = await saveInLift('丁香')
+    const leaveLift = await saveInLift('丁香')
     await tap('返回')
     await dialog().getByText('可能已经保存').waitFor()
     expect(await dialog().textContent()).not.toContain('丢失')
     await page.getByRole('button', { name: '离开' }).tap()
     await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
-    await leave()
+    await leaveLift()
     await open()
     await says('之前的内容已经保存：')
     await expect.poll(() => input(name).inputValue()).toBe('')
@@ -118,10 +118,10 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   })
 
   test('and a colleague deletes it: the form says that it is not saved, and saves it again', async () => {
-    const leave = await saveInLift('紫藤')
+    const leaveLift = await saveInLift('紫藤')
     const { _id } = (await office.boss.first(tbname, { [name]: '紫藤' }))!
     await office.boss.remove(tbname, _id)
-    await leave()
+    await leaveLift()
     await says('尚未保存，内容已保留')
     await finish()
     await says('操作已完成！')
@@ -130,9 +130,9 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
 
   test('and the user corrects it: the correction changes the same record', async () => {
     const before = await stock()
-    const leave = await saveInLift('玉兰')
+    const leaveLift = await saveInLift('玉兰')
     await type('杜鹃')
-    await leave()
+    await leaveLift()
     await says('之前的内容已经保存，后来的修改还没有保存')
     await finish()
     await says('操作已完成！')
@@ -142,9 +142,9 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
 
   test('and the app ends after a correction: the correction is not taken for a new record', async () => {
     const { page } = office.mine
-    const leave = await saveInLift('芍药')
+    const leaveLift = await saveInLift('芍药')
     await type('牡丹')
-    await leave()
+    await leaveLift()
     await page.reload()
     await dialog().getByText('之前的内容已经保存，后来的修改还没有保存').waitFor()
     await page.getByRole('button', { name: '继续修改' }).tap()
@@ -155,16 +155,16 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   })
 })
 
-test('a stored loan waits for approval although the app ended before the answer came', async () => {
+test('a stored loan asks for approval once, although the app ended before the answer came', async () => {
   const { page } = office.mine
   await begin('finance/lendMoney/Edit?guId')
   await input('cause').fill('进货')
-  const leave = await loseAnswer()
+  const leaveLift = await loseAnswer()
   await page.goto('about:blank')
   const { _id: productId } = (await office.boss.first('T_lendMoney', { cause: '进货' }))!
   const requests = () => office.boss.find('T_audit', { productId })
   expect(await requests()).toHaveLength(1)
-  await leave()
+  await leaveLift()
   await office.mine.open(`${GROUP}/finance/lendMoney/Edit?guId=${gid}&back=1`)
   await says('操作已完成！')
   expect(await requests()).toHaveLength(1)
@@ -175,9 +175,9 @@ test('a user who corrects a delivery while answers get lost is not told that a c
   await pickCustomer()
   for (const name of ['春茶', '夏茶']) {
     await input('names').fill(name)
-    const leave = await loseAnswer()
+    const leaveLift = await loseAnswer()
     await input('names').fill('秋茶')
-    await leave()
+    await leaveLift()
     await says('之前的内容已经保存，后来的修改还没有保存')
   }
   await pickLine()
@@ -193,8 +193,8 @@ test('a customer whose save lost its answer still gets into the delivery that he
   await field('supplier').click()
   await button('去添加').tap()
   await input('nickname').fill('云朵烘焙')
-  const leave = await loseAnswer()
-  await leave()
+  const leaveLift = await loseAnswer()
+  await leaveLift()
   await expect.poll(route).toBe('pages/tabbar/tabbar-5/group/production/outProduct/Edit')
   await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
 })
@@ -207,11 +207,11 @@ test('a change that never arrived is restored in its form, also when the user le
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   await open()
   await input('address').fill('霜降街')
-  const leave = await loseAnswer(false)
+  const leaveLift = await loseAnswer(false)
   await tap('返回')
   await page.getByRole('button', { name: '离开' }).tap()
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
-  await leave()
+  await leaveLift()
   await open()
   await says('已恢复上次没有保存的内容')
   expect(await input('address').inputValue()).toBe('霜降街')
@@ -223,20 +223,20 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** Loses the answer to a save. After `leave` the form `asks` whether it was stored, and hears nothing until `answer`. */
+/** Loses the answer to a save. After `leaveLift` the form `asks` if it was stored, and hears nothing until `answer`. */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)
-  const leave = await loseAnswer()
-  return { answer, leave, asks: page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"'))) }
+  const leaveLift = await loseAnswer()
+  return { answer, leaveLift, asks: page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"'))) }
 }
 
 const loans = (causes: string[]) => office.boss.find('T_lendMoney', { cause: { $in: causes } })
 
 test('a correction that is saved while the form still asks about the last save is stored at once, and only once', async () => {
   const { page, button, route } = office.mine
-  const { answer, leave, asks } = await beginLoan('水电')
-  await leave()
+  const { answer, leaveLift, asks } = await beginLoan('水电')
+  await leaveLift()
   await asks
   await input('cause').fill('水电费')
   await tapTwice(button('保存'))
@@ -261,8 +261,8 @@ test('a file added while the form asks about its last save joins the one that wa
   }
   await attach('去程.txt')
   await row('去程.txt').waitFor()
-  const { answer, leave, asks } = await beginAsking()
-  await leave()
+  const { answer, leaveLift, asks } = await beginAsking()
+  await leaveLift()
   await asks
   const release = await holdRequests(page, '**/files/**')
   await attach('回程.txt')
@@ -278,10 +278,10 @@ test('a file added while the form asks about its last save joins the one that wa
 
 test('a user who goes back while his form asks about its save is warned at once, and again if it was not stored', async () => {
   const { page, route } = office.mine
-  const { answer, leave, asks } = await beginLoan('房租')
+  const { answer, leaveLift, asks } = await beginLoan('房租')
   const [{ _id }] = (await loans(['房租'])) as [{ _id: string }]
   await office.boss.remove('T_lendMoney', _id)
-  await leave()
+  await leaveLift()
   await asks
   await page.goBack()
   await dialog().getByText('可能已经保存').waitFor()
@@ -296,8 +296,8 @@ test('a user who goes back while his form asks about its save is warned at once,
 
 test('a late answer to a save does not close the form while its user is writing a word', async () => {
   const { page, route } = office.mine
-  const { answer, leave, asks } = await beginLoan('煤气')
-  await leave()
+  const { answer, leaveLift, asks } = await beginLoan('煤气')
+  await leaveLift()
   await asks
   await input('cause').focus()
   await page.keyboard.press('End')
@@ -318,8 +318,8 @@ test('a late answer to a save does not close the form while its user is picking 
   await begin('production/outProduct/Edit?id')
   await pickCustomer()
   await input('names').fill('立秋')
-  const { answer, leave, asks } = await beginAsking()
-  await leave()
+  const { answer, leaveLift, asks } = await beginAsking()
+  await leaveLift()
   await asks
   await tap('增加明细')
   await card('礼盒').locator('.van-stepper__plus').click()
@@ -345,7 +345,7 @@ test.each([
   ['list', 'menu', true],
   ['menu', 'list', false],
 ] as const)(
-  'a user loses the answer to a new delivery from the %s, finds it again from the %s, and has one; its save arrived: %j',
+  'a new delivery begun from the %s, whose answer got lost, is there once after the form is opened from the %s; its save arrived: %j',
   async (first, next, arrives) => {
     const { page, tap, route, shown } = office.mine
     const names = `${first}后${next}`
@@ -360,7 +360,7 @@ test.each([
     await pickLine()
     await input('names').fill(names)
 
-    const leave = await enterLift(arrives)
+    const leaveLift = await enterLift(arrives)
     const releaseSave = await holdRequests(page, '**/fn/*', /"saveKey"/)
     await finish()
     await page.locator('.waits-long').tap()
@@ -375,7 +375,7 @@ test.each([
     // there is a network again, and he leaves the form while it asks
     const releaseQuestion = await holdRequests(page, '**/fn/*', /"asks"/)
     const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
-    await leave()
+    await leaveLift()
     await asks
     await tap('返回')
     await isLeft()

@@ -8,11 +8,10 @@ import { PATIENCE } from './patience.ts'
 
 const { administrator } = readSettings()
 const office = useOffice({ signedIn: false })
-/** Milliseconds until a late answer comes, and until a user taps again. */
-const LATE = 1500
-const SOON = 3000
+const LATE_ANSWER_AFTER = 1500
+const TAPS_AGAIN_AFTER = 3000
 
-/** Two requests are of one kind if they differ only in the records that they are about. */
+/** Requests are of one kind if they ask the same of a table, though about different records. */
 function kindOf(request: Request): string {
   const path = new URL(request.url()).pathname
   const asked = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
@@ -28,7 +27,7 @@ const troubles: ((route: Route) => Promise<unknown>)[] = [
   },
   async (route) => {
     const response = await route.fetch()
-    await new Promise((resolve) => setTimeout(resolve, LATE))
+    await new Promise((resolve) => setTimeout(resolve, LATE_ANSWER_AFTER))
     await route.fulfill({ response })
   },
 ]
@@ -41,7 +40,7 @@ async function weaken(page: Page) {
     const times = seen.get(kind) ?? 0
     seen.set(kind, times + 1)
     // the app's files get lost only once: after that the browser has them in its cache
-    const trouble = kind.startsWith('/assets/') ? [troubles[0]][times] : troubles[times]
+    const trouble = kind.startsWith('/assets/') && times > 0 ? undefined : troubles[times]
     await (trouble ? trouble(route) : route.continue()).catch(() => {})
   })
   return seen
@@ -51,7 +50,7 @@ async function weaken(page: Page) {
 async function until(done: () => Promise<unknown>, step: () => Promise<unknown>) {
   const { page } = office.mine
   const isDone = () => done().catch(() => false)
-  let wait = SOON
+  let wait = TAPS_AGAIN_AFTER
   const tried = async () => {
     // the button may have gone by then
     page.setDefaultTimeout(wait)

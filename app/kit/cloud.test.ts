@@ -21,14 +21,14 @@ afterAll(() => void vi.useRealTimers())
 
 const read = { tbname: 'T_group', M_action: 'ChaXun' }
 
-test('a lost request is sent again, but one that changes something only if it may arrive twice', async () => {
+test('a lost request is sent again if it only reads, or if the caller says that it may arrive twice', async () => {
   turns = [lost, () => answer(200, { code: 200 })]
   expect(await call('ZSGC', read)).toEqual({ code: 200 })
   turns = [lost]
-  const change = { ...read, M_action: 'TianJia' }
-  await expect(call('ZSGC', change)).rejects.toMatchObject({ status: 0 })
+  const addition = { ...read, M_action: 'TianJia' }
+  await expect(call('ZSGC', addition)).rejects.toMatchObject({ status: 0 })
   turns = [lost, () => answer(200, { code: 200 })]
-  expect(await call('ZSGC', change, true)).toEqual({ code: 200 })
+  expect(await call('ZSGC', addition, true)).toEqual({ code: 200 })
 })
 
 test.each([500, 504])('work to which the server answers %i is done again until the server can', async (status) => {

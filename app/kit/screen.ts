@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** Lengths in styles are in `rpx`: 750 fill the width of a phone. A wide screen has them as long as a usual phone. */
+/** Lengths in styles are in `rpx`: 750 fill the width of a phone. On wide screens they are as long as on a phone. */
 const WIDEST = 960
 const USUAL_WIDTH = 375
 
@@ -32,10 +32,10 @@ export function letterWidthIn(host: HTMLElement) {
 
 export const pageAddress = () => location.hash
 
-export function settingsInPage(): Record<string, unknown> {
+export function settingsFromServer(): Record<string, unknown> {
   const text = document.getElementById('settings')?.textContent
   return text ? JSON.parse(text) : {}
 }
 
-/** `index.html` tells the user that the app could not start, and tries again: perhaps no part of the app has come. */
+/** `index.html` then tells the user so, and loads the app again: the app itself may have no page to show. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

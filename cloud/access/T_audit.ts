@@ -4,7 +4,7 @@ import { isId } from '#model/rights.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { either, member, policy, position, type Rule } from './rules/policy.ts'
 
-/** The fields in which a superior answers a request; with `$push` a user could write any of them. */
+/** The fields in which a superior answers a request: "0" is no answer yet. `$push` could write into any of them. */
 const ANSWER = ['audit', 'cause', 'startDate', 'staff', '$push']
 
 const isAnswered = (record: Doc) => ANSWER.some((field) => record[field] && record[field] !== '0')

@@ -40,9 +40,9 @@ export default async function setSave(call: Call) {
 /** Refuses a user who may neither add nor edit. A user who may only add can also correct what he has just added. */
 async function refuseUnlessMay(call: Call, tbname: string) {
   const { mode, gid } = call.body
-  const { may } = clerkFor(call.db, call, isText(gid) ? gid : '')
-  if (mode === 'delete') await may('remove', tbname)
-  else await may('edit', tbname).catch(() => may('add', tbname))
+  const { requireRight } = clerkFor(call.db, call, isText(gid) ? gid : '')
+  if (mode === 'delete') await requireRight('remove', tbname)
+  else await requireRight('edit', tbname).catch(() => requireRight('add', tbname))
 }
 
 /** To store these many lines takes a moment, in which other users wait. */

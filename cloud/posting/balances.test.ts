@@ -30,7 +30,7 @@ const clerk: Clerk = {
   sees: async () => false as const,
   refuseForeignIds: async () => {},
   address: '',
-  may: async () => ({}),
+  requireRight: async () => ({}),
   addGoods: async () => [],
   askApproval: async () => {},
   askApprovalAgain: async () => {},

@@ -8,7 +8,7 @@ export interface Clerk {
   /** The user's companies without `gid`, in whose books the voucher stands. */
   otherCompanies: string[]
   /** Resolves a filter for the vouchers that he may add, change or remove. Without that right the request ends. */
-  may: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
+  requireRight: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
   /** Resolves a filter for the records of which he may read every field; false if he may read none of them whole. */
   sees: (tbname: string) => Promise<Filter | false>
   /** Refuses records that name something of another company. */

@@ -1,5 +1,5 @@
 /** After a save or a deletion the user reads which vouchers of colleagues may be wrong now, if he may see them. */
-import { advancesInWords, FREE, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
+import { advancesInWords, TYPED_LINES, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
 import { whichRecord, worthOf } from '#model/posting.ts'
@@ -57,7 +57,7 @@ async function vouchersWithPartner(
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, onceAMonth, due, columns } = voucher
   const worth = toNumber(worthOf(record))
-  if (withoutPartner || onceAMonth || (due && record.type !== FREE) || !worth) return undefined
+  if (withoutPartner || onceAMonth || (due && record.type !== TYPED_LINES) || !worth) return undefined
   const made = toNumber(record.register_date)
   const [twin] = await vouchersWithPartner(tx, voucher, clerk, record, {
     register_date: { $gt: made - 7 * DAY, $lt: made + 7 * DAY },
@@ -71,7 +71,7 @@ const settlesMoney = ({ due }: Voucher) => due === 'dueAmount'
 
 /** A user who settles a partner's debts reads of advances that his form has not shown: he may have to deduct them. */
 async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
-  if (!settlesMoney(voucher) || after.type === FREE) return []
+  if (!settlesMoney(voucher) || after.type === TYPED_LINES) return []
   const seen = [sent[SEEN_ADVANCES]].flat()
   const ahead = openAdvances(await vouchersWithPartner(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
     ({ _id }) => !seen.includes(_id),
@@ -81,8 +81,8 @@ async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Do
 
 /** The user has changed or deleted an advance that a colleague may have counted when he settled with the partner. */
 async function settledSince(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
-  if (!settlesMoney(voucher) || record.type !== FREE) return []
-  const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: FREE } }
+  if (!settlesMoney(voucher) || record.type !== TYPED_LINES) return []
+  const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: TYPED_LINES } }
   const [settled] = await vouchersWithPartner(tx, voucher, clerk, record, since)
   return settled ? [`本单之后已结算过，可能抵扣了本单，请核对${whichRecord(settled)}`] : []
 }

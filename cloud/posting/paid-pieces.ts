@@ -15,11 +15,11 @@ export async function reckonPaidPieces(
 ): Promise<string[]> {
   const isChanged = ({ sent, stored }: Line) => stored && toNumber(stored.quantity) !== toNumber(sent.quantity)
   const changed = [...lines.entries()].filter(([, line]) => isChanged(line) && isUsed(line.stored!))
-  const work = vouchers.find(({ isPieceWork, itemTable }) => isPieceWork && itemTable === lineTable)
-  if (!changed.length || !work) return []
+  const pieceWork = vouchers.find(({ isPieceWork, itemTable }) => isPieceWork && itemTable === lineTable)
+  if (!changed.length || !pieceWork) return []
   const ids = changed.map(([, { stored }]) => stored!._id)
-  await reckonRests(tx, work, ids)
-  const found = await find(tx, work.lineTable, { productId: { $in: ids }, ...ofCompanies(gid) })
+  await reckonRests(tx, pieceWork, ids)
+  const found = await find(tx, pieceWork.lineTable, { productId: { $in: ids }, ...ofCompanies(gid) })
   const paid = grouped(found, ({ productId }) => productId)
   return changed.flatMap(([at, { stored, sent }]) => {
     const counts = paid.get(stored!._id)?.map(({ quantity }) => quantity) ?? []

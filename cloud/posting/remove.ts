@@ -22,7 +22,7 @@ export async function lockVouchers(tx: Database, { tbname, lineTable, itemTable 
 
 export async function removeVoucher(tx: Database, voucher: Voucher, _id: string, clerk: Clerk): Promise<string[]> {
   const { tbname, lineTable, lineColumns } = voucher
-  const rows = await clerk.may('remove', tbname)
+  const rows = await clerk.requireRight('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
   // the user may have deleted it before, and lost the answer. A stranger's voucher looks to him as if it were deleted.

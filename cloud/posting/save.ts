@@ -45,7 +45,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const own = late.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
   const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
-  const may = (right: 'add' | 'edit') => clerk.may(right, voucher.tbname, sent.record)
+  const may = (right: 'add' | 'edit') => clerk.requireRight(right, voucher.tbname, sent.record)
   // a user who may only add can still ask for a lost answer, and correct what he has just added
   const writableRows =
     asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')

@@ -6,7 +6,7 @@ import { clerkFor } from '#cloud/writes/clerk.ts'
 /** Refuses a user who may not add such a sheet or pay run. He needs no right to look at the staff. */
 export async function askedMonth(tbname: string, call: Call): Promise<{ gid: string; date: number }> {
   const { gid, salaryDate } = call.body
-  await clerkFor(call.db, call, typeof gid === 'string' ? gid : '').may('add', tbname)
+  await clerkFor(call.db, call, typeof gid === 'string' ? gid : '').requireRight('add', tbname)
   return { gid, date: timeFrom(salaryDate) }
 }
 

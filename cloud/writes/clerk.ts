@@ -16,7 +16,7 @@ export const clerkFor = (
   gid,
   address,
   otherCompanies: otherCompaniesOf(me, gid),
-  async may(right, tbname, record) {
+  async requireRight(right, tbname, record) {
     const answer = me.uid && gid && (await policyOf(tbname)[right](me, { db: tx, match: { gid }, gid, record }))
     if (!answer) throw new Refusal('权限不足')
     return answer === true ? {} : answer

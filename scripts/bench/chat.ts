@@ -7,7 +7,7 @@ import { onBothDatabases } from '../bench-shared/both-databases.ts'
 import { fillMessages, fillPeople, partnerOf, personOf } from '../bench-shared/chats.ts'
 import { ask } from '../bench-shared/send.js'
 
-const SAID = 5000
+const OLD_MESSAGES = 5000
 
 await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
   // the embedded database serves a single firm
@@ -26,7 +26,9 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/socket?ticket=${ticketFor(token)}`, [
       `${personOf(n)}|H5|HTML|`,
     ])
-    let [since, isReceiving, hasNews] = [Date.now(), false, false]
+    let since = Date.now()
+    let isReceiving = false
+    let hasNews = false
     const receive = async () => {
       hasNews = true
       if (isReceiving) return
@@ -68,10 +70,10 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
     const seconds = (performance.now() - start) / 1000
     while (underWay.some((sent) => sent.length)) await new Promise((resolve) => setTimeout(resolve, 10))
     took.sort((a, b) => a - b)
-    const at = (part: number) => took[Math.floor(took.length * part)]!.toFixed(0).padStart(4)
+    const within = (part: number) => took[Math.floor(took.length * part)]!.toFixed(0).padStart(4)
     console.log(
       `${name}${String(people).padStart(4)} connected, ${String(busy).padStart(3)} writing: ` +
-        `${(took.length / seconds).toFixed(0).padStart(4)} messages a second, there after${at(0.5)} ms, 19 of 20 within${at(0.95)} ms`,
+        `${(took.length / seconds).toFixed(0).padStart(4)} messages a second, there after${within(0.5)} ms, 19 of 20 within${within(0.95)} ms`,
     )
   }
   for (const { socket } of connected) socket.terminate()
@@ -80,13 +82,13 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
 async function fill(db: Database, people: number, writers: number) {
   await fillPeople(db, people)
   for (let n = 1; n <= writers; n++) {
-    await fillMessages(db, personOf(n), SAID)
+    await fillMessages(db, personOf(n), OLD_MESSAGES)
     await db.query(sql`
       insert into "T_message" (doc)
       select jsonb_build_object('_id', ${n}::int || '-' || at, 'sendUsid', ${personOf(partnerOf(n))}::text, 'order', '',
         'content', '后天下午能出', 'contentType', 1, 'receiptUsid', ${personOf(n)}::text, 'gid', '',
         'receipTime', 1700000000000 + at, 'register_date', 1700000000000 + at)
-      from generate_series(1, ${SAID}::int) as at`)
+      from generate_series(1, ${OLD_MESSAGES}::int) as at`)
   }
   for (const table of [sql`"T_message"`, sql`"T_friend"`, sql`"T_friendLog"`]) await db.query(sql`analyze ${table}`)
 }

@@ -4,13 +4,13 @@ import { median, ms } from '../bench-shared/times.ts'
 import { fillFriends, fillMessages } from '../bench-shared/chats.ts'
 
 const CHATS = 50
-const SAID = 5000
+const OLD_MESSAGES = 5000
 const TIMES = 5
 
 await onSlowPhone(
   async (db) => {
     await fillFriends(db, administrator.id, 1, CHATS)
-    await fillMessages(db, administrator.id, SAID)
+    await fillMessages(db, administrator.id, OLD_MESSAGES)
   },
   async ({ page, open, card }) => {
     let size = 0
@@ -30,7 +30,7 @@ await onSlowPhone(
     const later: number[] = []
     while (later.length < TIMES) later.push(await start())
     console.log(
-      `${CHATS} chats of ${SAID} messages: there ${ms(first)} after the first start, ${ms(median(later))} after later ` +
+      `${CHATS} chats of ${OLD_MESSAGES} messages: there ${ms(first)} after the first start, ${ms(median(later))} after later ` +
         `ones; ${(size / 1024).toFixed(0)} KB come with the friends`,
     )
   },

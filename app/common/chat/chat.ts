@@ -6,7 +6,7 @@ import type { Doc } from '#model/request.ts'
 import { on } from '#app/kit/bus.ts'
 import { check } from '#app/common/check/index.ts'
 import { da, type Unsent } from '#app/common/data/da.ts'
-import { describeFile, prepare, type FileDescription } from './files.ts'
+import { describeFile, shrinkAndShow, type FileDescription } from './files.ts'
 import { sortFriends } from './friends.ts'
 import { sendTo, untilSent } from './queue.ts'
 import { addFromOtherWindows, addUnsent, receiverOf, storeChange, unsent, unsentTo } from './unsent.ts'
@@ -21,6 +21,7 @@ export interface Said {
 /** The chat shows the message at once. Resolves when the server has it, which may be after an outage of days. */
 export function say(friend: Doc, said: Said): Promise<void> {
   const one = addToChat(friend, said)
+  // the user has signed out: his page must not go on to say that the message was sent
   if (!one) return new Promise(() => {})
   void sendTo(one.receiver)
   return untilSent(one)
@@ -53,12 +54,12 @@ function addToChat(
   const one = addUnsent(friend, item, { ...ofFile, ...(state.fault && { isRefused: true }) })
   friend.log = [...(friend.log || []), item]
   sortFriends()
-  if (file) void prepare(one!, file)
+  if (file) void shrinkAndShow(one!, file)
   return one
 }
 
 /** True also for a friend whom he has just deleted: the server refuses the message, and the user reads why. */
-const isUsersFriend = ({ uid = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(uid)
+const isUsersFriend = ({ uid: owner = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(owner)
 
 const drafts = new Map<string, { content: string }>()
 
@@ -92,7 +93,7 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
 export function sendUnsent() {
   addFromOtherWindows()
   // so that the chat shows the photos also without a network
-  for (const one of unsent()) if (one.file) void prepare(one)
+  for (const one of unsent()) if (one.file) void shrinkAndShow(one)
   for (const receiver of new Set(unsent().map((one) => one.receiver))) void sendTo(receiver)
 }
 on('appInFront', sendUnsent)

@@ -20,15 +20,15 @@ export const describeFile = (file: File): FileDescription =>
 
 const prepared = new WeakMap<Unsent, Promise<File | undefined>>()
 
-/** Makes a photo smaller, and shows the file in the chat. Without `chosen` it is read from the phone, if still there. */
-export function prepare(one: Unsent, chosen?: File): Promise<File | undefined> {
+/** A photo is made smaller. Without `chosen` the file is read from the phone's storage, if it is still there. */
+export function shrinkAndShow(one: Unsent, chosen?: File): Promise<File | undefined> {
   const message = toRaw(one)
-  const file = prepared.get(message) ?? prepareAnew(one, chosen)
+  const file = prepared.get(message) ?? readAndShrink(one, chosen)
   prepared.set(message, file)
   return file
 }
 
-async function prepareAnew(one: Unsent, chosen?: File): Promise<File | undefined> {
+async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefined> {
   const { item } = one
   const isPhoto = one.file === 'photo'
   const isStored = chosen && keepFile(one, chosen)
@@ -50,7 +50,7 @@ async function tellIfFull({ item }: Unsent, isStored?: Promise<boolean>) {
 }
 
 export async function uploadFile(one: Unsent) {
-  const file = await prepare(one)
+  const file = await shrinkAndShow(one)
   // the user has deleted the message meanwhile, or signed out
   if (!isUnsent(one.item.hasBeenSentId)) return
   // the phone had no room to store the file, and lost it when the app was closed

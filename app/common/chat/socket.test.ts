@@ -87,10 +87,10 @@ test('as soon as the server answers any request, the connection is opened again'
   expect(connect).toHaveBeenCalledTimes(2)
 })
 
-test('a connection that could not be opened between several answers is tried again soon', async () => {
+test('a connection that fails several times, though other requests are answered, is soon tried again', async () => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status: 0 }))
   reports.close()
-  for (let sign = 0; sign < 5; sign++) {
+  for (let answers = 0; answers < 5; answers++) {
     retryNow()
     await vi.advanceTimersByTimeAsync(0)
   }
@@ -200,7 +200,7 @@ test.each([
   ['a stranger', ['other|€a'], { looks: 1, sounds: 1 }],
   ['a blocked friend', ['blocked|€a'], { looks: 0, sounds: 0 }],
   ['a blocked friend and then another one', ['blocked|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
-  ['a number too small for a port', ['1000'], { looks: 1, sounds: 1 }],
+  ['"1000", which is no port of the server,', ['1000'], { looks: 1, sounds: 1 }],
 ])('a notice from %s fetches new messages, unless he is blocked', (_, frames, { looks, sounds }) => {
   vi.mocked(receive).mockClear()
   frames.forEach((frame) => reports.message(frame))

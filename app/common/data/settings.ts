@@ -1,7 +1,7 @@
 import type { Operator } from '#model/operator.ts'
 import { read, repeatUntilAnswered } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
-import { settingsInPage } from '#app/kit/screen.ts'
+import { settingsFromServer } from '#app/kit/screen.ts'
 import { isPacked } from '#app/kit/server.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 
@@ -51,7 +51,7 @@ const LONGEST_WAIT = 4000
 
 /** A browser gets the settings with the page. An installed app asks for them, but starts with those of last time. */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
-  if (!isPacked) return settingsInPage()
+  if (!isPacked) return settingsFromServer()
   const asked = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((told) => {
     setStorage(STORED_AS, told)
     return Object.assign(settings, told)

@@ -4,13 +4,13 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** In tables of people (`describesPeople`) only the columns that their cards show, and those in `also`. */
+/** Of people (`describesPeople`) only the columns on their cards, and those that are exported besides. */
 export function shownToOutsiders(
   { describesPeople, exportsToo = [], tb_options }: PageData,
   columns: Column[],
-  also: string[] = [],
+  exportedOnLines: string[] = [],
 ) {
-  const names = [...exportsToo, ...also, ...(tb_options?.listMode ?? []).map(({ colname }) => colname)]
+  const names = [...exportsToo, ...exportedOnLines, ...(tb_options?.listMode ?? []).map(({ colname }) => colname)]
   return describesPeople ? columns.filter(({ id }) => names.includes(id)) : columns
 }
 

@@ -15,7 +15,7 @@ interface Uses {
   uses: { title: string; count: number }[]
 }
 
-/** Before a deletion: says how many other records name these. Resolves nothing if the server can't be asked. */
+/** Tells a user who deletes records how many others name them. Undefined if he has read why they stay. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
   // no other record names a user's own ones
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''

@@ -2,14 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { toast } from '#app/kit/dialogs.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { purchasePrices } from './purchase-prices.ts'
+import { pricesIfPurchase } from './purchase-prices.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitBriefly: (work: unknown) => work }))
 
 const purchase = { mainID: 'gid', gid: 'ours', quote: { purchasesIn: 'T_inDetail' }, detail: { symbols: '+' } }
 const goods = Array.from({ length: 30 }, (_, n) => ({ _id: `g${n}`, unit: '张', buyPrice: 2, unitPrice: 3 }))
-const prices = async () => goods.map((await purchasePrices(purchase as PageData, goods))!)
+const prices = async () => goods.map((await pricesIfPurchase(purchase as PageData, goods))!)
 
 beforeEach(() => void vi.mocked(rowsOf).mockReset())
 

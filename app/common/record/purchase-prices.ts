@@ -13,7 +13,7 @@ export type PriceOf = (goods: Doc) => unknown
 const PATIENCE = 8000
 
 /** Resolves a function for an article's price: the last one paid, else its purchase price, else its sale price. */
-export async function purchasePrices(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
+export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
   // a delivery to a customer names the same goods as a purchase, but takes them out of stock
   if (!quote.purchasesIn || detail.symbols === '-') return undefined

@@ -52,13 +52,14 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   if (uses === undefined) return false
   const loses = [await countAll(sheet), uses].filter(Boolean).join('\n')
   if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？`, loses }))) return false
-  const { isDone, gone } = await waitFor(hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet), '正在删除')
-  toast(isDone ? '删除成功!' : FAILED)
-  if (!isDone && !gone) return false
+  const { areAllGone, isAnyGone } = await waitFor(hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet), '正在删除')
+  toast(areAllGone ? '删除成功!' : FAILED)
+  if (!areAllGone && !isAnyGone) return false
   emit('listEvent')
   return true
 }
 
+/** A record that was paid or settled is marked as used, and stays. */
 const unused = { used: { $ne: 1 } }
 const MOST_COUNTED = 500
 
@@ -71,27 +72,26 @@ async function countAll(sheet: Sheet): Promise<string> {
 
 const hasLines = ({ fa }: Sheet) => fa.tb_options!.columns.some(({ type }) => type === 'cardArray')
 
-/** `gone`: so many were deleted, even if others failed. */
-type Removed = { isDone: boolean; gone: number }
+type Removed = { areAllGone: boolean; isAnyGone: boolean }
 
 async function removeAtOnce(sheet: Sheet): Promise<Removed> {
   const matchObj = { ...ownerFilter(sheet), ...unused }
   const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => false)
-  return { isDone: Boolean(reply), gone: 0 }
+  return { areAllGone: Boolean(reply), isAnyGone: Boolean(reply) }
 }
 
 async function removeEach(sheet: Sheet): Promise<Removed> {
   const failed: string[] = []
-  let gone = 0
+  let isAnyGone = false
   for (;;) {
     const records = await rowsOf({
       tbname: sheet.fa.tbname,
       matchObj: { ...ownerFilter(sheet), ...unused, _id: { $nin: failed } },
       projectObj: { f_ids: 0 },
     }).catch(() => null)
-    if (!records?.length) return { isDone: Boolean(records) && !failed.length, gone }
+    if (!records?.length) return { areAllGone: Boolean(records) && !failed.length, isAnyGone }
     for (const record of records)
-      if (await remove(sheet, record)) gone++
+      if (await remove(sheet, record)) isAnyGone = true
       else failed.push(record._id)
   }
 }

@@ -1,10 +1,10 @@
 /** The user adds, changes and removes lines in the form of a record, such as the articles of a delivery. */
-import { FREE } from '#model/advances.ts'
+import { TYPED_LINES } from '#model/advances.ts'
 import type { Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { purchasePrices } from '#app/common/record/purchase-prices.ts'
+import { pricesIfPurchase } from '#app/common/record/purchase-prices.ts'
 import { ownerId } from '#app/common/data/owner.ts'
 import { hasPage } from '#app/common/page/page.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
@@ -26,8 +26,8 @@ export const lineOperations: Operations = {
     const { myCol, fa } = form
     const refusal = whyNoMoreLines(form)
     if (da.share || refusal) return refusal && toast(refusal)
-    const making: LineStart = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
-    if (myCol.type === FREE) return editLine(form, -1, making.empty)
+    const start: LineStart = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
+    if (myCol.type === TYPED_LINES) return editLine(form, -1, start.empty)
 
     const url = pickerOf(form, ind)
     if (!url) return
@@ -37,19 +37,19 @@ export const lineOperations: Operations = {
     const answer = await answerFromPage<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
     if (!answer) return
     form.report(1, 'valueCheck', myCol, '')
-    if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await findPerson(fa, answer), making)
-    const prices = purchasePrices(fa, [answer].flat())
+    if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await findPerson(fa, answer), start)
+    const prices = pricesIfPurchase(fa, [answer].flat())
     form.pending.run(prices)
-    making.priceOf = await prices
+    start.priceOf = await prices
     if (!Array.isArray(answer)) {
-      lines(form).push(lineToFill(answer, making))
+      lines(form).push(lineToFill(answer, start))
       showLast(form)
       form.report(-1, 'calculate', myCol, '')
       // the page on which he has picked the article is still closing
       return form.$life.later(500, () => void form.$page.leave(() => editLine(form, lines(form).length - 1)))
     }
     if (!answer.length) return
-    lines(form).push(...answer.map((item) => deepCopy(filledLine(item, making))))
+    lines(form).push(...answer.map((item) => deepCopy(filledLine(item, start))))
     showLast(form)
     form.report(answer.length - 1, 'calculate', myCol, 'addDetail')
   },
@@ -120,7 +120,7 @@ function showLast({ fa, myCol }: Form) {
 /** Empty for lines that only name a record: they have nothing to fill in, and no form. */
 function linePageOf({ $page, myCol }: Form) {
   const directory = `${directoryOf($page.route)}detail`
-  const [page, option] = myCol.type === FREE ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
+  const [page, option] = myCol.type === TYPED_LINES ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
   return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 

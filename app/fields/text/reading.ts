@@ -7,7 +7,7 @@ import type { Reading } from '../words.ts'
 
 type Typed = Pick<Column, 'inputmode'>
 
-/** The keyboard for which a text column asks tells whether it holds numbers. */
+/** Text columns with a keyboard for numbers hold numbers. */
 export const holdsNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
 
 /** Removes signs that people write into phone numbers and amounts: 1,200元 becomes 1200. */

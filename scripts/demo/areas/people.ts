@@ -24,7 +24,7 @@ const unread: typeof talk = [
   ['boss', 13, '叫上秋分'],
 ]
 
-const said = (me: string, sender: Doc, minutes: number, content: string, by: string, at: number) => ({
+const said = (me: string, sender: Doc, [by, minutes, content]: (typeof talk)[number], at: number) => ({
   hasBeenSentId: `send${by}${at}`,
   content,
   images: sender.images ?? '',
@@ -37,7 +37,7 @@ const said = (me: string, sender: Doc, minutes: number, content: string, by: str
 function friend(me: 'boss' | 'trial', people: Record<string, Doc>): Sheet {
   const { _id, nickname, telphone, city, sex, birthday, clan, signature, images } =
     people[me === 'boss' ? 'trial' : 'boss']!
-  const log = talk.map(([by, minutes, text], at) => said(me, people[by]!, minutes, text, by, at))
+  const log = talk.map((message, at) => said(me, people[message[0]]!, message, at))
   const known = { nickname, telphone, city, sex, birthday, clan, signature, images }
   const row = { ...known, nickname_fid: _id, tpye: '个人', label: '同事', state: FOLLOWED, log, register_date: ago(80) }
   return { tbname: 'T_friend', rows: [row] }
@@ -78,8 +78,7 @@ export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
   },
 ]
 
-export const unreadFrom = (boss: Doc) =>
-  unread.map(([by, minutes, text], at) => said('boss', boss, minutes, text, by, talk.length + at))
+export const unreadFrom = (boss: Doc) => unread.map((message, at) => said('boss', boss, message, talk.length + at))
 
 export const ofTrial = (people: Record<string, Doc>): Sheet[] => [
   friend('trial', people),

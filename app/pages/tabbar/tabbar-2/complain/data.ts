@@ -13,21 +13,21 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The app fills in these two people: the user picks neither. */
-const person = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
+const personFromApp = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
 
 export default {
   // stored complaints have the space at the end of their table's name
   tbname: 'T_complain ',
   mainID: 'uid',
   rights: 'writerAndAdministrator',
+  // a complaint is also sent without a file: Edit.ts demands only a text and a type
   upfileTitle: '请上传投诉内容截图或录屏视频(必填)',
   tb_options: {
     tbname: '投诉',
     ...sheet(),
     columns: [
-      col('supplier', '投诉人', 'selSupplier', { ...inner, ...person }),
-      col('user', '被投诉人', 'selSupplier', { ...locked, ...person }),
+      col('supplier', '投诉人', 'selSupplier', { ...inner, ...personFromApp }),
+      col('user', '被投诉人', 'selSupplier', { ...locked, ...personFromApp }),
       col('type', '投诉类型', 'radioGroup', {
         defaultVal: '1004',
         items: choices({ 发布不当内容: '1001', 存在侵权: '1002', 冒充他人: '1003', 其它: '1004' }),

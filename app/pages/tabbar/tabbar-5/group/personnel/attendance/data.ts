@@ -9,7 +9,6 @@ export default {
   tbname: 'T_attendance',
   hiddenFromVisitors: ['telphone', 'residence'],
   linesNameBy: 'jobNum',
-  /** The shifts of workers whose position has none. */
   attType: [
     {
       name: '早班',
