@@ -20,15 +20,15 @@ export interface Call extends Context {
   address: string
   /** The network behind the address: limits count all addresses of a home or an office as one. */
   network: string
-  /** Lets other requests begin. A function calls it before it waits for another service, such as for text messages. */
+  /** Lets the caller's next request begin. A function calls it before it waits for the text message service. */
   endTurn: () => void
 }
 
-/** The app calls it by the name of its file in `functions/`. If it throws a `Refusal`, the user reads the message. */
+/** Each file in `functions/` has one, which the app calls by the file's name. The user reads the text of a `Refusal`. */
 export type CloudFunction = (call: Call) => Promise<unknown>
 
 /** A part of the server that adds routes of its own: the uploads, or the message socket. */
-export type Room = (server: FastifyInstance, context: Context) => void | Promise<void>
+export type ServerPart = (server: FastifyInstance, context: Context) => void | Promise<void>
 
 export const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) =>
   /^Bearer (\S{1,200})$/.exec(headers.authorization ?? '')?.[1] ?? ''

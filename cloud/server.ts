@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { FILES } from '#model/files.ts'
 import { Callers } from '#cloud/account/callers.ts'
-import { tokenOf, type CloudFunction, type Room } from './call.ts'
+import { tokenOf, type CloudFunction, type ServerPart } from './call.ts'
 import { limitAndFinishAnswers } from './open-answers.ts'
 import { serveHealth } from './health.ts'
 import { RequestLimits, LONGEST, LONGEST_REQUEST } from './limits/requests.ts'
@@ -19,7 +19,10 @@ const functions = import.meta.glob<CloudFunction>(['./functions/*.ts', '!./funct
   import: 'default',
 })
 
-const rooms = import.meta.glob<Room>(['./files/index.ts', './message/index.ts'], { eager: true, import: 'default' })
+const parts = import.meta.glob<ServerPart>(['./files/index.ts', './message/index.ts'], {
+  eager: true,
+  import: 'default',
+})
 
 export async function createServer(db: Database, settings: Settings): Promise<FastifyInstance> {
   const callers = new Callers(db, settings)
@@ -80,7 +83,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post('/http/VB', (request, reply) => answer(request, reply, 'ZSGC'))
   server.get('/settings', () => settingsForApp(settings))
   serveHealth(server, db, settings)
-  for (const room of Object.values(rooms)) await room(server, context)
+  for (const part of Object.values(parts)) await part(server, context)
   return server
 }
 

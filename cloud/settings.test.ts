@@ -22,7 +22,7 @@ test('in production the server doesn’t start with the well-known names and pas
 })
 
 test.each([{ ADMIN_USER: '13000000002' }, { ADMIN_ID: '6a0000000000000000000002' }])(
-  'visitors never sign in as the administrator: %o',
+  'the server does not start if the trial account, which every visitor uses, is the administrator’s: %o',
   (env) => {
     expect(() => readSettings(env)).toThrow('Every visitor signs in')
   },
@@ -37,7 +37,7 @@ test.each([
   ['DATABASE_URL', 'office:secret@db.example/books', 'postgres://office:secret@db.example/books'],
   ['SMS_URL', 'messages.example', 'https://messages.example/codes'],
   ['APP_ORIGINS', 'https://localhost, https://office.example/', 'https://localhost, https://office.example'],
-])('%s may not be “%s”, but “%s”', (name, wrong, right) => {
+])('%s may not be “%s”, but “%s”, and the refusal shows no password', (name, wrong, right) => {
   expect(() => readSettings({ [name]: wrong })).toThrow(new RegExp(`^The setting ${name} must be (?!.*secret)`))
   expect(() => readSettings({ [name]: right })).not.toThrow()
 })

@@ -8,7 +8,7 @@ export interface Versions {
   theirs: Doc
 }
 
-/** The rights of a position, which are merged table by table, and the lines of a voucher, which are records. */
+/** `selArray`, the rights of a position, is merged table by table; `cardArray`, the lines of a voucher, as records. */
 const MERGED_ELSEWHERE = ['selArray', 'cardArray']
 
 /** A column in which users pick several records: their names stand in one text, and their ids in a list beside it. */
@@ -30,27 +30,28 @@ export function mergeList(column: Column, field: string, { before, mine, theirs 
 
 const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
-/** A changed element keeps its place: the first contact person is the one whose name is printed. */
+/** What replaces an element takes its place: the first contact person is the one whose name is printed. */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
   const elements = new Map<string, unknown>()
   const textsOf = (list: unknown[]) =>
     list.map((one) => {
-      const text = written(one)
+      const text = asText(one)
       elements.set(text, one)
       return text
     })
-  return mergeTexts(textsOf(before), textsOf(theirs), textsOf(mine)).map((text) => elements.get(text))
+  return mergeTexts(textsOf(before), textsOf(mine), textsOf(theirs)).map((text) => elements.get(text))
 }
 
-function mergeTexts(before: string[], theirs: string[], mine: string[]): string[] {
-  // an element that both users have deleted, or that a phone deletes twice, is deleted once
-  const isDeleted = among(without(without(before, theirs), without(before, mine)))
+function mergeTexts(before: string[], mine: string[], theirs: string[]): string[] {
+  const [deletedByMe, deletedByThem] = [without(before, mine), without(before, theirs)]
+  // if both users have deleted one of two equal elements, or a phone sends its deletion twice, the other one stays
+  const isDeletedOnlyByThem = finderIn(without(deletedByThem, deletedByMe))
   const added = without(without(theirs, before), without(mine, before))
   const unplaced = new Set(added)
   const replacements = new Map(before.map((text, at) => [text, theirs[at]!]))
   const placed: string[] = []
   const merged = mine.flatMap((text) => {
-    if (!isDeleted(text)) return text
+    if (!isDeletedOnlyByThem(text)) return text
     const other = replacements.get(text)!
     if (!unplaced.delete(other)) return []
     placed.push(other)
@@ -60,12 +61,12 @@ function mergeTexts(before: string[], theirs: string[], mine: string[]): string[
 }
 
 function without(texts: string[], others: string[]) {
-  const isOther = among(others)
+  const isOther = finderIn(others)
   return texts.filter((text) => !isOther(text))
 }
 
-/** Finds each text as often as it stands in the list, and then no more. */
-function among(texts: string[]) {
+/** Finds a text that stands in the list twice two times, and then no more. */
+function finderIn(texts: string[]) {
   const left = new Map<string, number>()
   for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)
   return (text: string) => {
@@ -76,7 +77,7 @@ function among(texts: string[]) {
 }
 
 /** Elements are compared as texts. The fields are sorted, since the database does not keep their order. */
-const written = (element: unknown): string =>
+const asText = (element: unknown): string =>
   JSON.stringify(element, (_, value) =>
     value && typeof value === 'object' && !Array.isArray(value)
       ? Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))

@@ -8,8 +8,8 @@ const target = join(import.meta.dirname, '../app/static/sounds')
 
 /** By file name: a voice, its notes with the second at which each starts, and the length of the sound. */
 const sounds = {
-  'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1],
-  'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7],
+  'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1], // a new message
+  'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7], // the silence below has broken off
   'chimes.wav': ['bell', 'E6@0 C6@0.16 D6@0.32 G5@0.48', 1.3],
   'do.mp3': ['bar', 'C5@0', 0.5],
   'dongdongdong.mp3': ['wood', 'E4@0 E4@0.17 E4@0.34', 0.6],
@@ -34,11 +34,11 @@ const voices = {
 
 mkdirSync(target, { recursive: true })
 for (const [file, sound] of Object.entries(sounds))
-  writeFileSync(join(target, file), file.endsWith('.mp3') ? mp3(play(sound)) : wav(play(sound)))
-// this silence keeps the app awake in the background: 12 seconds, since a weak network has to load it
-writeFileSync(join(target, 'noSound.mp3'), mp3(new Int16Array(12 * 16000), { speed: 16000, kilobits: 8 }))
+  writeFileSync(join(target, file), file.endsWith('.mp3') ? mp3(samplesOf(sound)) : wav(samplesOf(sound)))
+// while a phone plays this silence, it lets the app run in the background; 12 seconds load fast in a weak network
+writeFileSync(join(target, 'noSound.mp3'), mp3(new Int16Array(12 * 16000), { hertz: 16000, kilobits: 8 }))
 
-function play([voice, notes, seconds]) {
+function samplesOf([voice, notes, seconds]) {
   const { overtones, fade } = voices[voice]
   const samples = new Float64Array(seconds * rate)
   for (const note of notes.split(' ')) {
@@ -62,7 +62,7 @@ function ring(samples, { start, hertz, loudness, fade }) {
   }
 }
 
-/** "A4" is 440 Hz. */
+/** "A4" is 440 Hz. The blanks between the letters are the black keys. */
 function pitch([letter, octave]) {
   return 440 * 2 ** (octave - 4 + ('C D EF G A B'.indexOf(letter) - 9) / 12)
 }
@@ -84,7 +84,7 @@ function wav(samples) {
   return Buffer.concat([header, Buffer.from(samples.buffer)])
 }
 
-function mp3(samples, { speed, kilobits } = { speed: rate, kilobits: 48 }) {
-  const encoder = new Mp3Encoder(1, speed, kilobits)
+function mp3(samples, { hertz, kilobits } = { hertz: rate, kilobits: 48 }) {
+  const encoder = new Mp3Encoder(1, hertz, kilobits)
   return Buffer.concat([encoder.encodeBuffer(samples), encoder.flush()].map((part) => Buffer.from(part)))
 }

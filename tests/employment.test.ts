@@ -102,7 +102,7 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
   expect(mine.errors).toEqual([])
 })
 
-test('a user may found two companies but no more, only looks at the one he works for, and can delete one of his own', async () => {
+test('a user may found two companies but no more, can delete one of them, and can’t change the one that employs him', async () => {
   const { clerk } = office
   const id = await clerk.foundCompany('竹月书屋')
   await clerk.foundCompany('松风茶舍')
@@ -123,12 +123,12 @@ test('a user may found two companies but no more, only looks at the one he works
 
   await workbench(his)
   await expect.poll(title).toBe('竹月书屋')
-  const release = await holdRequests(page, '**/fn/ZSGC', /ChaXunCount/)
+  const answerCount = await holdRequests(page, '**/fn/ZSGC', /ChaXunCount/)
   await tap('切换')
   await card('松风茶舍').waitFor()
   await tap('创建组织')
   await his.says('记录量超限，不能再添加！')
-  release()
+  answerCount()
 
   await open(`${GROUP}/List?id=${clerk.user._id}&back=1`)
   const row = his.shown().locator('.record-row', { hasText: '竹月书屋' })

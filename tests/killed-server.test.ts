@@ -30,7 +30,7 @@ test('a killed server comes back with every write that it has confirmed', async 
   expect(confirmed.filter((id) => !kept.has(id))).toEqual([])
 })
 
-test('after each kill a debt is reduced by exactly the confirmed payments', async () => {
+test('after each kill a debt is reduced by exactly the payments that are stored', async () => {
   const boss = await signInTo(server.address, readSettings().administrator)
   const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
   const save = (tbname: string, record: Doc) => boss.save(tbname, { ...partner, ...record })
@@ -50,7 +50,7 @@ test('after each kill a debt is reduced by exactly the confirmed payments', asyn
       }
     }
   }
-  for (const _ of ['first', 'second', 'third']) {
+  for (let kills = 0; kills < 3; kills++) {
     const before = paid
     const cashiers = [1, 2, 3, 4].map(() => cashier().catch(() => {}))
     await expect.poll(() => paid).toBeGreaterThan(before + 20)

@@ -22,7 +22,7 @@ test('the back key closes pages in their order, and covered pages stay as they w
   expect(await shown().getByRole('searchbox').inputValue()).toBe('人事')
   await page.goBack()
   await at('/pages/tabbar/tabbar-3/tabbar-3')
-  // the first tab page stays, the closed pages are gone
+  // the first tab and this one: the closed pages are gone
   expect(await page.locator('.page').count()).toBe(2)
 })
 
@@ -43,7 +43,7 @@ test('the back key closes a question, and leaves the form behind it open', async
   }
 })
 
-test('after a change of the tab the back key does not open closed pages again', async () => {
+test('a user who goes forward to a closed page after a change of the tab comes back to the new tab', async () => {
   const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
@@ -59,12 +59,12 @@ test('after a change of the tab the back key does not open closed pages again', 
   await at('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a user who taps his own tab again while another one loads stays where he is', async () => {
+test('a user who taps another tab, and the present one before the other has loaded, stays where he is', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await at('/pages/tabbar/tabbar-5/tabbar-5')
   const release = await holdRequests(page, '**/assets/tabbar-3*')
-  // two taps at once: a moment later the sign that a page is loading would lie over the second tab
+  // two taps at once: a moment later the waiting sign would cover the second tab
   await page.getByRole('tab').evaluateAll((tabs: HTMLElement[]) => {
     for (const name of ['工作台', '我的']) tabs.find(({ textContent }) => textContent!.includes(name))!.click()
   })
@@ -121,10 +121,10 @@ test('a user can go back from a page that was opened by its address', async () =
 
 test('a phone loads the files of a page only once', async () => {
   const { page, open, shown } = office.mine
-  const glass = await page.context().newCDPSession(page)
-  await glass.send('Network.enable')
+  const browserLog = await page.context().newCDPSession(page)
+  await browserLog.send('Network.enable')
   const came: string[] = []
-  glass.on('Network.responseReceived', ({ response: { url, fromDiskCache } }) => {
+  browserLog.on('Network.responseReceived', ({ response: { url, fromDiskCache } }) => {
     if (url.includes('/assets/') && !fromDiskCache) came.push(url)
   })
   await open('/pages/tabbar/tabbar-3/tabbar-3')
@@ -142,7 +142,7 @@ test('a user who taps one page and then another gets the second, and does not wa
         [...shown.querySelectorAll<HTMLElement>('*')].findLast(
           (one) => one.getAttribute('aria-label') === name || one.textContent!.trim() === name,
         )!
-      // two taps in a row: a moment later the sign that a page is loading would lie over the second button
+      // two taps in a row: a moment later the waiting sign would cover the second button
       for (const one of names.map(find)) {
         one.click()
         await new Promise((resolve) => setTimeout(resolve))

@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import Clearable from './Clearable.vue'
 import { SearchControl } from './field.ts'
 
-/** Uses the control of a form in the search form, too, with a button that empties it. */
+/** For cities, colours and choices: the search form shows the control of other forms, with a button that empties it. */
 export const sharedSearch = (control: Component) =>
   defineComponent({
     extends: SearchControl,

@@ -1,4 +1,4 @@
-/** Gives components `$life` and `$page`, and pages the hooks below. If page and template have the same, both run. */
+/** Gives components `$life` and `$page`, and pages the hooks below. A page's hook runs after that of its template. */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'
@@ -26,7 +26,7 @@ declare module 'vue' {
     onPullDownRefresh?: () => void
     onReachBottom?: () => void
     onPageScroll?: (place: { scrollTop: number }) => void
-    /** The user presses the back key of his phone or browser. True if the page stays, and does itself what follows. */
+    /** The user presses the back key of his phone or browser. True if the page stays open. */
     onBackPress?: () => boolean | void
     /** Finds out whether the last save was stored, before the user is asked about unsaved work. */
     checkLastSave?: () => Promise<unknown> | undefined

@@ -10,9 +10,9 @@ const TIME_TO_NOTICE = 250
 const WATCH_EVERY = 100
 const WATCH_FOR = 20_000
 
-/** A second tap must not press these. Buttons with `data-leads` may take it, since they only open a page. */
+/** A second tap must not press these. Buttons with `data-opens-page` may take it, since they only open a page. */
 const decides =
-  '.van-popup, .van-button:not([data-leads]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
+  '.van-popup, .van-button:not([data-opens-page]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
 /** Nor these, but for less time: the grey around a popup, an arrow that closes a list, and rows to choose from. */
 const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-ignores-second-tap=briefly]'
 /** A tap on any part of these means the whole of it, and so does one on the wheel of a picker. */

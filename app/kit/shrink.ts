@@ -7,12 +7,12 @@ const QUALITY = 0.82
 
 const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': 'png', 'image/gif': 'gif' }
 
-let last: Promise<unknown> = Promise.resolve()
+let lastPicture: Promise<unknown> = Promise.resolve()
 
-/** One after the other: several large photos at once freeze a phone. A gif, or what cannot be read, stays as it is. */
+/** Waits for the picture before: several large photos at once freeze a phone. A gif or unreadable file stays as it is. */
 export function shrink(file: File): Promise<File> {
-  const smaller = last.then(() => shrinkOne(file)).catch(() => file)
-  last = smaller
+  const smaller = lastPicture.then(() => shrinkOne(file)).catch(() => file)
+  lastPicture = smaller
   return smaller
 }
 
@@ -21,13 +21,13 @@ async function shrinkOne(file: File): Promise<File> {
   const picture = await read(file)
   if (!picture) return file
   const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
-  const isKept = file.type in extensions
-  if (isKept && scale === 1 && file.size <= SMALL_FILE) return withFittingName(file, file.name)
+  const keepsType = file.type in extensions
+  if (keepsType && scale === 1 && file.size <= SMALL_FILE) return withFittingName(file, file.name)
   const canvas = drawn(picture, picture.width * scale, picture.height * scale)
-  const type = isKept ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
+  const type = keepsType ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
   picture.close()
   const smaller = await fileOf(canvas, type, file.name)
-  return isKept && smaller.size >= file.size ? withFittingName(file, file.name) : smaller
+  return keepsType && smaller.size >= file.size ? withFittingName(file, file.name) : smaller
 }
 
 /** Undefined if the browser cannot read the picture, as iOS before 15. */
@@ -61,7 +61,7 @@ export const fileOf = (canvas: HTMLCanvasElement, type: string, name: string) =>
     ),
   )
 
-/** Other programs do not know the ending "Jpg": it must be all in small letters, or all in capitals. */
+/** Some programs open no file called "photo.Jpg": they know only "jpg" and "JPG". */
 function withFittingName(picture: Blob, name: string): File {
   const extension = `.${extensions[picture.type]}`
   const isRight = [extension, extension.toUpperCase()].some((ending) => name.endsWith(ending))

@@ -1,4 +1,4 @@
-import { either, namedByPosition, policy, position, rowsOf } from './rules/policy.ts'
+import { either, namedByPosition, policy, position, filterOf } from './rules/policy.ts'
 
 /** A worker sees his own wage scheme; a user who may look at the schemes or at the pay runs sees all of them. */
 const seesWhole = either(
@@ -13,8 +13,8 @@ const NAMES = ['_id', 'gid', 'name', 'type', 'register_date', 'up_time']
 
 export default policy({
   async view(me, ask) {
-    const shownOn = rowsOf(await seesWhole(me, ask))
+    const shownOn = filterOf(await seesWhole(me, ask))
     const hiddenFields = (await seesNames(me, ask)) ? [{ fields: NAMES, hidesOthers: true, shownOn }] : []
-    return { rows: rowsOf(await either(seesWhole, seesNames)(me, ask)), hiddenFields }
+    return { rows: filterOf(await either(seesWhole, seesNames)(me, ask)), hiddenFields }
   },
 })

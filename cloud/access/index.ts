@@ -3,7 +3,7 @@ import type { Datar } from '#model/request.ts'
 import { Refusal, type Database, type View, type ViewOf } from '#cloud/store/index.ts'
 import { VISITOR, type Caller } from '#cloud/caller/caller.ts'
 import { hiddenFieldsFor } from './rules/closed.ts'
-import { companyOf, either, rowsOf, type Policy } from './rules/policy.ts'
+import { companyOf, either, filterOf, type Policy } from './rules/policy.ts'
 import { CLOSED, usualPolicy } from './rules/usual.ts'
 import { viewByLink } from './rules/visit.ts'
 
@@ -43,7 +43,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
       return { ...usual, ...shared, shows }
     }
     if (policy.view) return policy.view(me, ask)
-    const rows = rowsOf(await (me.uid ? policy.read : policy.visitors)(me, ask))
+    const rows = filterOf(await (me.uid ? policy.read : policy.visitors)(me, ask))
     return { rows, ...(await hiddenFieldsFor(tbname, policy, me, ask)) }
   }
 }

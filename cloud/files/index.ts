@@ -4,7 +4,7 @@ import { resolve } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { FILE_LIMIT, FILES, isTooLarge, MB } from '#model/files.ts'
-import { tokenOf, type Context, type Room } from '#cloud/call.ts'
+import { tokenOf, type Context, type ServerPart } from '#cloud/call.ts'
 import { clientOf } from '#cloud/limits/client.ts'
 import { endSlowRequest } from '#cloud/limits/slow-requests.ts'
 import { Turns } from '#cloud/limits/turns.ts'
@@ -20,7 +20,7 @@ const PACE = { every: 60_000, least: 10_000, longest: 3600_000 }
 /** Bytes that count for each file besides its own: a million empty ones would fill a disk, too. */
 const FOLDER = 8192
 
-const files: Room = (server, context) => {
+const files: ServerPart = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })

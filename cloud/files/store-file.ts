@@ -7,17 +7,17 @@ import { chinaParts, now } from '#model/clock.ts'
 import { extensionOf, FILE_LIMIT, isTooLarge } from '#model/files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
-/** Each file gets a folder of its own, so that two may have the same name. `place` is encoded for an address. */
+/** Each file gets a folder with a random name: two files may be called alike, and strangers can't guess an address. */
 export async function storeFile(bytes: Readable, folder: string, givenName: string) {
-  const place = `${monthFolder()}/${randomBytes(16).toString('base64url')}`
+  const ownFolder = `${monthFolder()}/${randomBytes(16).toString('base64url')}`
   const name = nameFor(givenName)
-  await mkdir(`${folder}/${place}`, { recursive: true })
+  await mkdir(`${folder}/${ownFolder}`, { recursive: true })
   try {
-    const file = createWriteStream(`${folder}/${place}/${name}`, { flags: 'wx', flush: true })
+    const file = createWriteStream(`${folder}/${ownFolder}/${name}`, { flags: 'wx', flush: true })
     await pipeline(bytes, withinLimit, file)
-    return { place: `${place}/${encodeURIComponent(name)}`, size: file.bytesWritten }
+    return { place: `${ownFolder}/${encodeURIComponent(name)}`, size: file.bytesWritten }
   } catch (error) {
-    await rm(`${folder}/${place}`, { recursive: true, force: true })
+    await rm(`${folder}/${ownFolder}`, { recursive: true, force: true })
     throw error
   }
 }

@@ -6,7 +6,7 @@ import { decoded } from '#model/decoded.ts'
 import { SOCKET } from '#model/socket.ts'
 import { RIGHTS_CHANGED } from '#cloud/account/callers.ts'
 import { isSignedIn, sessionOfTicket } from '#cloud/account/session.ts'
-import type { Room } from '#cloud/call.ts'
+import type { ServerPart } from '#cloud/call.ts'
 import { logError } from '#cloud/log.ts'
 import { Turns } from '#cloud/limits/turns.ts'
 import { Connections } from './connections.ts'
@@ -22,7 +22,7 @@ const PAUSE = 20
 /** Bytes that wait for a device that reads nothing; with more it is cut off. */
 const BACKLOG = 1_000_000
 
-const message: Room = async (server, { db, callers }) => {
+const message: ServerPart = async (server, { db, callers }) => {
   const connections = new Connections(db)
   const turns = new Turns({ each: 1, all: 200 })
   const sockets = new WebSocketServer({

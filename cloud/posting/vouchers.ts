@@ -1,4 +1,4 @@
-/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Describes what a save of each moves. */
+/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Says what else a save of each changes. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open-records.ts'
@@ -11,16 +11,15 @@ export interface Voucher {
   columns: Column[]
   lineTable: string
   lineColumns: Column[]
-  /** The table of what the lines name: goods, deliveries to settle, or delivered pieces to pay. */
+  /** The table of the items that the lines name: goods, debts to pay, or delivered pieces to pay. */
   itemTable: string
-  /** Whether a line's quantity raises or lowers the stock. Without a sign the lines move nothing. */
+  /** Whether a line's quantity raises or lowers `existCount` of its item, which is the stock of goods. */
   sign?: Sign
-  /** Where the lines settle debts or pay pieces: the field that says how much is due. */
+  /** If the lines pay their items: the field with the whole debt or quantity. What is left to pay stands in `rest`. */
   due?: Due
-  /** The field with the partner, where the lines may settle only his debts. */
+  /** The field with the customer or supplier, if the lines may pay only his debts. */
   settlesWith?: string
   withoutPartner?: boolean
-  /** Users can delete stored lines, since these have moved nothing. */
   linesCanGo?: boolean
   /** The field with the month of a pay run. */
   onceAMonth?: string
@@ -33,8 +32,8 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
   const lineColumns = lines.tb_options!.columns
   const itemTable = (columnOf(columns, 'cardObj') ?? columnOf(columns, 'cardArray'))?.cardTbname ?? ''
   const itemPlace = placeOf(itemTable)
-  const isSettled = Boolean(itemPlace && (lineTableAt(itemPlace.route) || ownerOfLines(itemPlace)))
-  const isOwed = itemPlace?.data.tb_options?.columns.some(({ id }) => id === 'dueAmount')
+  const paysVouchersOrLines = Boolean(itemPlace && (lineTableAt(itemPlace.route) || ownerOfLines(itemPlace)))
+  const hasDueAmount = itemPlace?.data.tb_options?.columns.some(({ id }) => id === 'dueAmount')
   return {
     tbname: table.tbname,
     title,
@@ -43,7 +42,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     lineColumns,
     itemTable,
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
-    due: isSettled ? (isOwed ? 'dueAmount' : 'quantity') : undefined,
+    due: paysVouchersOrLines ? (hasDueAmount ? 'dueAmount' : 'quantity') : undefined,
     settlesWith: partnerField(columns, itemPlace?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     linesCanGo: table.linesCanGo,
@@ -62,7 +61,7 @@ export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
 
 export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find((one) => one.tbname === tbname)
 
-/** The field with the id of the customer, supplier or worker whom a voucher is about. */
+/** The field with the id of the customer, supplier or worker, whom the first column of each voucher names. */
 export const partnerOf = ({ columns }: Pick<Voucher, 'columns'>) => `${columns[0]!.id}_fid`
 
 /** The fields that need an index, since each save searches by them. */

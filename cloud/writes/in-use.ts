@@ -7,7 +7,7 @@ import { payRunsForWork, payRunTable } from '#cloud/posting/pay-runs.ts'
 import { voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { referredIds, referencesTo, type Reference } from '#cloud/references.ts'
 import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
-import { IN_USE, nameAmong, targetsOf } from './targets.ts'
+import { IN_USE, nameIfSeveral, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** How many records of each table refer to what the user wants to delete. */
@@ -51,7 +51,7 @@ export async function refuseInUse(write: Write) {
     if (!total) continue
     const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(toDelete, reference))) ?? {}, reference)
     const used = toDelete.find(({ _id }) => ids.includes(_id))
-    throw new Refusal(nameAmong(toDelete, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
+    throw new Refusal(nameIfSeveral(toDelete, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }
 }
 

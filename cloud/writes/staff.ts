@@ -3,7 +3,7 @@ import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { hasPunches, renumber } from './punches.ts'
-import { recordsToDelete, IN_USE, targetsOf, nameAmong } from './targets.ts'
+import { recordsToDelete, IN_USE, targetsOf, nameIfSeveral } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
@@ -30,6 +30,6 @@ export const refuseIfPunched: Writer = async (write, writeAsUsual) => {
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
     if (await hasPunches(write.db, one))
-      throw new Refusal(nameAmong(staff, one) + IN_USE + placeOf(TABLE)!.data.keptInUse, 409)
+      throw new Refusal(nameIfSeveral(staff, one) + IN_USE + placeOf(TABLE)!.data.keptInUse, 409)
   return writeAsUsual(write)
 }

@@ -4,7 +4,7 @@ import { companyOf } from '#cloud/access/rules/policy.ts'
 import { find } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** The filter for the records that a write is about, as far as its user may change or delete them. */
+/** The filter for those records that the request names and the user may change or delete. */
 export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
   const { tbname, M_action, matchObj = {}, contentObj } = datar
   const right = M_action === 'ShanChu' ? 'remove' : 'edit'
@@ -15,17 +15,17 @@ export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
 
 const NO_RECORD: Filter = { $or: [] }
 
-export const IN_USE = '不能删除已经被使用的记录，'
+export const IN_USE = '不能删除已经被使用的记录，' // the reason follows
 
 const NAMES = ['name', 'nickname', 'groupname']
 
 /** A user who deletes several records at once reads which one must stay. */
-export const nameAmong = (records: Doc[], one: Doc) => {
+export const nameIfSeveral = (records: Doc[], one: Doc) => {
   const name = records.length > 1 && NAMES.map((field) => one[field]).find(Boolean)
   return name ? `${name}：` : ''
 }
 
-/** What the user wants to delete and may, with the names and numbers by which he knows these records. */
+/** The records that the user names for deletion, and may delete. A request without a filter names none. */
 export const recordsToDelete = async (write: Write): Promise<Doc[]> =>
   isEmptyFilter(write.datar.matchObj)
     ? []

@@ -16,12 +16,12 @@ export interface CheckedPage {
 }
 
 export interface CheckParameters {
-  /** The value of the field. A function with this parameter checks the field, one without it fills the field. */
+  /** The value of the field. Each check has this parameter. */
   str: any
   fa: CheckedPage
   /** The record on the form. */
   myCol: Doc
-  /** The column's position. */
+  /** The column's place in `headArr`. */
   ind: number
   funStr: string // a formula
   minNum: number | string
@@ -35,15 +35,15 @@ export interface CheckParameters {
   endTime: string | number
   /** The values of this column in all rows that are edited together. */
   findArray: unknown[]
-  /** The codes that other rows, edited together with this one, have got already. */
+  /** The codes of other new rows, which are not stored yet. */
   tableArray: unknown[]
   /** The title of another column of the record. */
   codeCnName: string
   len: number | string
-  /** Finds the records whose code equals the first value of its filter. */
+  /** A search for records by this column, whose id is the first field of the filter. */
   zuvEvt: ZuvEvt
   forStr: string // how a date is written, such as YYYY-MM-DD
-  condition: number // which of the column designer's lists
+  condition: number // which of the lists in `designer.ts`
   filename: string
   objArr: Doc[]
   l1: string // a single character
@@ -54,7 +54,7 @@ export interface CheckParameters {
 export interface Surroundings {
   da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>
-  /** Asks the server without looking whether the user is signed in, and without telling him when it fails. */
+  /** Asks the server, also for a user who is not signed in, and does not tell him when it fails. */
   ask(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
   /** The number that a new record would get now. None if all are taken, or if that record is incomplete. */
@@ -62,6 +62,7 @@ export interface Surroundings {
 }
 
 export interface Check<Names extends readonly (keyof CheckParameters)[] = any, Answer = any> {
+  /** With `remark` only for the catalogue that the server stores: no page shows them. */
   cnName: string
   remark: string
   param: Names

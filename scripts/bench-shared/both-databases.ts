@@ -11,27 +11,27 @@ import { prepare } from '#cloud/start/index.ts'
 import { insert, openDatabase, type Database } from '#cloud/store/index.ts'
 import { temporaryDatabase } from '#cloud/store/temporary.ts'
 
-export interface Place {
+export interface Bench {
   name: string
   isEmbedded: boolean
   db: Database
   settings: Settings
   /** Resolves the token of a new user, to whom the server allows more than to the trial account. */
   signIn: (uid: string) => Promise<string>
-  /** Resolves the port. `change` may add routes to the server before it starts; `over` replaces its database. */
-  listen: (change?: (server: FastifyInstance) => void, over?: Database) => Promise<number>
+  /** Resolves the port. `change` may add routes to the server before it starts, `watched` notes its queries. */
+  listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>
 }
 
-export async function onBothDatabases(measure: (place: Place) => Promise<void>) {
+export async function onBothDatabases(measure: (bench: Bench) => Promise<void>) {
   for (const url of new Set([undefined, process.env.DATABASE_URL])) {
     const folder = mkdtempSync(join(tmpdir(), 'bench-'))
     const settings = readSettings({ DATA_DIR: folder })
-    const own = url ? await temporaryDatabase(url) : undefined
-    const db = await openDatabase(own ?? { dataDir: join(folder, 'database') })
+    const temporary = url ? await temporaryDatabase(url) : undefined
+    const db = await openDatabase(temporary ?? { dataDir: join(folder, 'database') })
     await prepare(db, settings)
     let server: FastifyInstance | undefined
-    const listen: Place['listen'] = async (change, over = db) => {
-      server = await createServer(over, settings)
+    const listen: Bench['listen'] = async (change, watched = db) => {
+      server = await createServer(watched, settings)
       change?.(server)
       await server.listen({ port: 0, host: '127.0.0.1' })
       return (server.server.address() as AddressInfo).port
@@ -44,7 +44,7 @@ export async function onBothDatabases(measure: (place: Place) => Promise<void>) 
     await measure({ name, isEmbedded: !url, db, settings, signIn, listen })
     await server?.close()
     await db.close()
-    await own?.drop()
+    await temporary?.drop()
     rmSync(folder, { recursive: true })
   }
 }

@@ -1,4 +1,4 @@
-/** The lines of a record: their pages on the form, and how a picked record becomes a line. */
+/** The lines of a record: the form shows five at a time, and makes a line of each record that the user picks. */
 import { difference, fixed, product, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open-records.ts'
 import { pieceRate } from '#model/piece-rate.ts'
@@ -49,13 +49,13 @@ export interface LineStart {
 
 const priced = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
-/** The form shows a card of the picked record; lines without such a card get its name. */
+/** The form shows a card of the picked record. Lines without a card get the record's name and size. */
 function lineFor(item: Doc, empty: Doc): Doc {
   const line = { ...empty, productId: item }
   return 'productId' in empty ? line : copyInto(line, { name: item.name, size: item.size })
 }
 
-/** A complete line, for each of the records that the user has picked together: their quantities are known. */
+/** For each of several picked records: the user has typed their quantities in the list. */
 export function filledLine(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = lineFor(item, empty)
@@ -65,7 +65,7 @@ export function filledLine(item: Doc, start: LineStart): Doc {
   return item.quantity || item.unitPrice ? copyInto(line, valuesOfLine(priced(item, start))) : line
 }
 
-/** A line for the only record that the user has picked. He then fills it in on its own page, or leaves it as it is. */
+/** For a single picked record: the form of the line opens next, where the user can type the quantity. */
 export function lineToFill(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = lineFor(item, empty)

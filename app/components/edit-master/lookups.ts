@@ -1,4 +1,4 @@
-/** Before a form or sheet opens: finds the column with the record's number, and prepares fields that search a table. */
+/** Before a form or sheet opens: finds the columns with its numbers, and prepares the fields that search a table. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
@@ -8,16 +8,17 @@ import { columnsOf } from '#app/common/record/columns.ts'
 
 export function prepareColumns(fa: PageData) {
   const columns = columnsOf(fa)
-  const calls = (name: string) => columns.findIndex(({ funs }) => funs?.some((call) => call.name === name))
-  if (fa.serialCodeInd === -1) fa.serialCodeInd = calls('formCodeNumber')
-  if (fa.supplierCodeInd === -1) fa.supplierCodeInd = calls('supplierCodeNumber')
-  for (const column of columns) if (fieldOf(column.type).looksUp && !column.source) prepareLookup(column, fa)
+  const columnFilledBy = (name: string) => columns.findIndex(({ funs }) => funs?.some((call) => call.name === name))
+  if (fa.serialCodeInd === -1) fa.serialCodeInd = columnFilledBy('formCodeNumber')
+  if (fa.supplierCodeInd === -1) fa.supplierCodeInd = columnFilledBy('supplierCodeNumber')
+  const searchesTable = ({ type, source }: Column) => fieldOf(type).looksUp && !source
+  for (const column of columns) if (searchesTable(column)) prepareLookup(column, fa)
 }
 
 function prepareLookup(column: Column, fa: PageData) {
-  const other = column.datar?.tbname && column.datar.tbname !== fa.tbname ? placesOf(column.datar.tbname) : []
-  // the page on which the user adds a missing record, where the table has only one
-  if (other.length === 1) column.goToURL = `/${other[0]!.route}/Edit?id=`
+  const otherPlaces = column.datar?.tbname && column.datar.tbname !== fa.tbname ? placesOf(column.datar.tbname) : []
+  // the page on which the user adds a missing record, unless several pages show the table
+  if (otherPlaces.length === 1) column.goToURL = `/${otherPlaces[0]!.route}/Edit?id=`
   column.datar ??= { tbname: fa.tbname, M_action: 'ChaXun', matchObj: {}, projectObj: fa.Colr, page: 1, pageSize: 20 }
   const searched = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns
   if (!searched?.length) return

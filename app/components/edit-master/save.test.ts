@@ -55,6 +55,23 @@ const answers = (data: Doc) => vi.mocked(call).mockResolvedValueOnce({ data })
 /** The server may have stored the record: its answer got lost. */
 const loseAnswer = (record: Doc, payload: Doc = {}) =>
   (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
+const goOffline = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
+const actions = () => sentSaves().map(({ M_action }) => M_action)
+const failed = (status: number) => () => Promise.reject(new CloudError('', status))
+const told = (on: any) => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)
+const arrived = { data: { id: 'r1' } }
+
+/** A form that asks for the answer to its last save, in which the record was called `name`. */
+function formWithLostAnswer(name: string, more: Doc = {}) {
+  const record: Doc = { _id: '', name, code: 'C1' }
+  loseAnswer(record, { saveKey: 'k' })
+  record.name = '采购部'
+  let reply: (answer: unknown) => void = () => {}
+  vi.mocked(call)
+    .mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
+    .mockResolvedValue({ data: { id: 'r1', updated: 1 } })
+  return { record, on: reactive(editor({ myCol: record, ...more })), reply }
+}
 
 beforeEach(() => {
   vi.mocked(call).mockReset()
@@ -75,14 +92,12 @@ test('two taps store a new record once, and the server learns which number the f
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
-const lost = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
-
 test('after a lost answer a correction changes the stored record', async () => {
   const on = editor()
   const record: Doc = { _id: '', name: '采够部', code: 'C1' }
   loseAnswer(record, { saveKey: 'k' })
   record.name = '采购部'
-  lost()
+  goOffline()
   await saveRecord(on, '', record)
   expect(toast).toHaveBeenLastCalledWith(MAYBE_STORED)
   vi.mocked(call).mockClear()
@@ -105,23 +120,6 @@ test('a save whose answer comes late is sent once, and closes its form', async (
   expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
-const told = (on: any) => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)
-const arrived = { data: { id: 'r1' } }
-
-/** A form that asks for the answer to its last save; `name` is what the record was called then. */
-function asking(name: string, more: Doc = {}) {
-  const record: Doc = { _id: '', name, code: 'C1' }
-  loseAnswer(record, { saveKey: 'k' })
-  record.name = '采购部'
-  let reply: (answer: unknown) => void = () => {}
-  vi.mocked(call)
-    .mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
-    .mockResolvedValue({ data: { id: 'r1', updated: 1 } })
-  return { record, on: reactive(editor({ myCol: record, ...more })), reply }
-}
-const actions = () => sentSaves().map(({ M_action }) => M_action)
-const failed = (status: number) => () => Promise.reject(new CloudError('', status))
-
 test.each([
   ['has stored it', '采购部', () => arrived, [], '操作已完成！'],
   ['has stored it without a correction', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
@@ -130,9 +128,9 @@ test.each([
 ])(
   'the user taps 保存 while the form asks about his last save, and the record is stored once: the server %s',
   async (_, name, answer, sends, says) => {
-    const { record, on, reply } = asking(name)
+    const { record, on, reply } = formWithLostAnswer(name)
     vi.mocked(waitFor).mockClear()
-    void finishLastSave(on, false)
+    void finishLastSave(on, { isLeaving: false })
     await expect.poll(() => call).toHaveBeenCalled()
     expect([on.phase, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
     const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
@@ -145,11 +143,11 @@ test.each([
   },
 )
 
-test('a form stays open when its answer comes while the user is on another page', async () => {
-  const { on, reply } = asking('采购部', { $page: { isFront: () => false } })
+test('back in the network, a form hears that it was stored, and stays open if the user is on another page', async () => {
+  const { on, reply } = formWithLostAnswer('采购部', { $page: { isFront: () => false } })
   const heard = vi.fn()
   const stop = listen('listEvent', heard)
-  void finishLastSave(on, false)
+  void finishLastSave(on, { isLeaving: false })
   reply(arrived)
   await expect.poll(() => vi.mocked(toast).mock.calls).toEqual([['操作已完成！']])
   stop()
@@ -157,7 +155,7 @@ test('a form stays open when its answer comes while the user is on another page'
 })
 
 test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
-  const { record, on, reply } = asking('采购部', { uploads: 1 })
+  const { record, on, reply } = formWithLostAnswer('采购部', { uploads: 1 })
   const saved = saveRecord(on, '', record)
   reply(arrived)
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
@@ -165,7 +163,7 @@ test('a picture that is still being uploaded when the answer comes is saved afte
 
 test('a lost request for the answer to a save is soon sent again: the user does not wait a minute', async () => {
   vi.useFakeTimers()
-  const { record, on } = asking('采购部')
+  const { record, on } = formWithLostAnswer('采购部')
   vi.mocked(call).mockResolvedValueOnce(arrived)
   const saved = saveRecord(on, '', record)
   await vi.advanceTimersByTimeAsync(10_000)
@@ -173,10 +171,11 @@ test('a lost request for the answer to a save is soon sent again: the user does 
   expect([on.phase, await saved]).toMatchObject(['typing', { _id: 'r1' }])
 })
 
-test('a user who was about to leave, and waits no longer, can stay and save', async () => {
-  const { record, on, reply } = asking('采够部')
-  const waited = finishLastSave(on)
-  vi.mocked(waitFor).mock.lastCall![2]!()
+test('a user who leaves, and taps the waiting sign away, can stay and save', async () => {
+  const { record, on, reply } = formWithLostAnswer('采够部')
+  const waited = finishLastSave(on, { isLeaving: true })
+  const tapSignAway = vi.mocked(waitFor).mock.lastCall![2]!
+  tapSignAway()
   await waited
   expect(on.phase).toBe('typing')
   const saved = saveRecord(on, '', record)
@@ -186,13 +185,13 @@ test('a user who was about to leave, and waits no longer, can stay and save', as
 })
 
 test.each([
-  ['stays open in its draft', '_id', [], []],
+  ['stays in the draft', '_id', [], []],
   ['is stored all the same, where there is no draft', 'addId', [], ['XiuGai']],
   ['is stored all the same, where the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
 ])(
-  'the user saves, and closes the form before the answer to his last save: the new one %s',
+  'the user corrects a save that got no answer, saves again and closes the form: his correction %s',
   async (_, opid, begunWith, sends) => {
-    const { record, on, reply } = asking('采够部', { begunWith, $life: { ended: true } })
+    const { record, on, reply } = formWithLostAnswer('采够部', { begunWith, $life: { ended: true } })
     on.fa.opid = opid
     const saved = saveRecord(on, '', record)
     reply(arrived)
@@ -204,23 +203,26 @@ test.each([
 test.each([
   [false, 'navbar'],
   [true, 'listEvent'],
-])('a delivery whose answer comes late offers a printer, unless the user is leaving: %j', async (leaves, event) => {
-  const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
-  const on = editor({ myCol: record })
-  Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
-  lost()
-  await saveRecord(on, '', record, true)
-  vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
-  void finishLastSave(on, leaves)
-  await expect.poll(() => told(on)).toEqual([event])
-})
+])(
+  'a delivery whose answer comes late asks the bar to print it, unless the user is leaving: %j',
+  async (isLeaving, event) => {
+    const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
+    const on = editor({ myCol: record })
+    Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+    goOffline()
+    await saveRecord(on, '', record, true)
+    vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
+    void finishLastSave(on, { isLeaving })
+    await expect.poll(() => told(on)).toEqual([event])
+  },
+)
 
 test('the user removes the only line after a lost answer, and the server removes it, too', async () => {
   const on = editor()
   Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
   on.fa.tb_options.columns = [...columns, col('detail', '明细', 'cardArray')]
   const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
-  lost()
+  goOffline()
   await saveRecord(on, '', record)
   record.detail.pop()
   const saved = { record: { save_key: 'k' }, lines: [{ _id: 'l1' }], messages: [] }
@@ -241,7 +243,7 @@ test('the server makes a number that the form could not make', async () => {
   expect(sentSaves()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 
-test('the user reads when another record is still the default, too, and can save again', async () => {
+test('a user reads that another record has kept its default mark, and can save again', async () => {
   const marked = [...columns, col('main_bit', '默认', 'radio')]
   answers({ id: 'r1' })
   vi.mocked(call).mockRejectedValueOnce(new Error('no network'))
@@ -251,7 +253,7 @@ test('the user reads when another record is still the default, too, and can save
   expect([on.tellPage.mock.calls, on.fa.tool.save.check]).toEqual([[], true])
 })
 
-test('the waiting sign covers the form while it is sent, also after a message', async () => {
+test('after a message the waiting sign comes back, and covers the form while it is sent', async () => {
   const sign = say.mock.invocationCallOrder
   const said = vi.mocked(toast).mock.invocationCallOrder
   let isCovered = false

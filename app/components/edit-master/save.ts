@@ -57,7 +57,7 @@ const tellMaybeStored = () => {
 }
 
 /** Asks what became of a save whose answer got lost: the phone has a network again, or the user is about to leave. */
-export async function finishLastSave(editor: Editor, isLeaving = true) {
+export async function finishLastSave(editor: Editor, { isLeaving }: { isLeaving: boolean }) {
   if (editor.phase !== 'typing' || editor.askingForLastSave || !unansweredSave(editor.myCol)) return
   if (isLeaving) editor.offersPrinter = false
   // without a network the form goes on saying that the record may be stored

@@ -36,7 +36,7 @@ const open = async (stored: Doc[]) => {
 }
 beforeEach(() => void sent.mockReset())
 
-test('paging reaches every row once, although rows come and go meanwhile', async () => {
+test('a user who reads on sees every older row once, although rows are added and deleted meanwhile', async () => {
   const stored = rows(38)
   const list = await open(stored)
   await loadmore(list)
@@ -47,20 +47,23 @@ test('paging reaches every row once, although rows come and go meanwhile', async
 })
 
 test.each([
-  ['fewer than a page holds', 3, 35],
+  ['fewer rows than a page holds', 3, 35],
   ['more than one page', 14, 45],
   ['so many that no further page is left', 12, 25],
-])('rows that move up a page when colleagues delete others are shown in their place: %s', async (_, gone, count) => {
-  const stored = rows(count)
-  const list = await open(stored)
-  await loadmore(list)
-  const deleted = stored.splice(2, gone)
-  stored.unshift({ _id: 'new' })
-  await getCount(list)
-  await readOn(list)
-  const isThere = ({ _id }: Doc) => !deleted.some((row) => row._id === _id)
-  expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
-})
+])(
+  'no row is missing when colleagues delete others, and the next ones move up: they delete %s',
+  async (_, gone, count) => {
+    const stored = rows(count)
+    const list = await open(stored)
+    await loadmore(list)
+    const deleted = stored.splice(2, gone)
+    stored.unshift({ _id: 'new' })
+    await getCount(list)
+    await readOn(list)
+    const isThere = ({ _id }: Doc) => !deleted.some((row) => row._id === _id)
+    expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
+  },
+)
 
 test('a record that moves up while its page is loading is shown once', async () => {
   const stored = rows(35)
@@ -107,11 +110,8 @@ test('a pull-down loads the shown rows in one request, and the next page follows
   sent.mockClear()
   await pullDownRefresh(list)
   await loadmore(list)
-  expect(asked()).toEqual([
-    [1, 40],
-    [5, 10],
-    [40, 1],
-  ])
+  const lastShownRow = [40, 1]
+  expect(asked()).toEqual([[1, 40], [5, 10], lastShownRow])
   expect(list.fa.page).toBe(5)
 })
 
@@ -178,7 +178,7 @@ test('rows that are ticked for another page stay so while the user searches, unt
   expect(ticked()).toEqual(['r2'])
 })
 
-test('open lines stay ticked from one search to the next', async () => {
+test('delivered pieces that are not paid yet stay ticked from one search to the next', async () => {
   const stored = rows(3)
   sent.mockImplementation(async (datar) => serverWith(stored)(datar))
   const list = testList(lines, { opid: 'waitId', quote: pageData(goods) })
@@ -250,7 +250,7 @@ test.each([
   [500, 500, '+', 2],
   [640, 640, '+', 2],
   [2000, 1000, '+', 2],
-])('%i rows count as %i%s after %i requests', async (stored, count, symbol, requests) => {
+])('a list of %i rows shows the count %i%s, after %i requests', async (stored, count, symbol, requests) => {
   const list = await open([])
   sent.mockReset()
   sent.mockImplementation(async (datar) => serverWith(rows(stored))(datar))

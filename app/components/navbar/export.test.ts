@@ -10,9 +10,11 @@ test.each([
   ['八个汉字这么长了', 130],
   [['甲', '乙'], 60],
   [12345, 90],
-])('a cell with %j is %i wide', (content, width) => expect(arrToObj([[content]])[0]![0]!.width).toBe(`${width}px`))
+])('a column grows with its text, from 60 to 130 pixels: a cell with %j has %i', (content, width) =>
+  expect(arrToObj([[content]])[0]![0]!.width).toBe(`${width}px`),
+)
 
-test('an exported sheet holds plain texts', () => {
+test('an exported sheet has a blue title, and shows stored HTML as text', () => {
   const page = sheetPage([['标题'], ['<b>&']])
   expect(page).toContain(
     '<td style="width:60px;height:25px;color:blue;font-size:16px;text-align:center" colspan="1" rowspan="1">标题</td>',
@@ -37,5 +39,5 @@ test.each([
   expect(sheetPage([['标题'], [content]]).includes(`mso-number-format:'\\@'" sdnum="0;0;@"`)).toBe(isMarked),
 )
 
-test('the name of an exported file has its time, and leads to no other folder', () =>
+test('the name of an exported file has the time of the export, and no slashes, which would name a folder', () =>
   expect(fileName('a/b\\c')).toMatch(/^a\|b\|c\d{14}\(用wps打开\)$/))

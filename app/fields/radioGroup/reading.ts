@@ -7,7 +7,7 @@ import type { Reading } from '../words.ts'
 export const choiceText = (value: unknown, column: Column) =>
   choicesOf(column).find(({ _id }) => String(_id) === String(value))?.name ?? words(value)
 
-/** For searches: finds records with a choice whose name contains the text. Their ids can be texts or numbers. */
+/** Finds records with a choice whose name contains the text. They hold its id as a text or as a number. */
 export const choicesWith = (text: string, column: Column) => {
   const wanted = text.toLowerCase()
   const ids = choicesOf(column).flatMap(({ name, _id }) => (name.toLowerCase().includes(wanted) ? [_id] : []))

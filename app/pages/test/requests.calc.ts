@@ -1,9 +1,9 @@
-/** The requests of the test page: a department by its name, and a change of a delivery that does not exist. */
+/** What the test page sends to the addresses for other programs. The delivery that it changes does not exist. */
 import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import delivery from '../allocation/detail/data.ts'
 
-export const request = {
+export const search = {
   tbname: 'T_structure',
   projectObj: '{structureName:1,_id:0}',
   matchObj: '{structureName:"行政部"}',

@@ -4,7 +4,7 @@ import { decidersOf, positionOpens } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import type { HiddenFields, View } from '#cloud/store/index.ts'
 import type { Caller, Membership } from '#cloud/caller/caller.ts'
-import { companiesWhere, either, nobody, rowsOf, type Ask, type Policy } from './policy.ts'
+import { companiesWhere, either, nobody, filterOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
 /** Closed fields are hidden, except where the caller's position names the table, and in records about himself. */
@@ -21,7 +21,7 @@ export async function hiddenFieldsFor(
       decidingTables(tbname).every((table) => positionOpens(one, table)) ||
       others.some((table) => positionOpens(one, table))
     if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
-    hiddenFields.push({ ...hidden, shownOn: rowsOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
+    hiddenFields.push({ ...hidden, shownOn: filterOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
   }
   return { hiddenFields }
 }

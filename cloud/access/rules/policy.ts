@@ -10,7 +10,7 @@ export interface Ask {
   db: Database
   /** The filter of the request. It can only narrow what the caller gets. */
   match: Filter
-  /** The company that the request names; for a new record always a text. */
+  /** The company that the request names. Empty for a new record of no company. */
   gid?: string
   /** A new record, or the fields that a change brings. */
   record?: Doc
@@ -24,7 +24,7 @@ export const companyOf = (match: Filter = {}) =>
 
 /** The records on which the caller may act: all, none, or those that the filter finds. */
 export type Answer = Filter | boolean
-export const rowsOf = (answer: Answer): Filter | false => (answer === true ? {} : answer)
+export const filterOf = (answer: Answer): Filter | false => (answer === true ? {} : answer)
 
 export type Rule = (me: Caller, ask: Ask) => Answer | Promise<Answer>
 
@@ -66,7 +66,7 @@ export const companiesWhere =
 
 export const member = companiesWhere(({ worksThere }) => worksThere)
 
-/** Guests of the demo company may only look. */
+/** Users without a company may look at the demo company, where they do not work. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
   (one.worksThere || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 
@@ -78,7 +78,7 @@ export const among = (ids: unknown[], field = '_id'): Answer => {
   return known.length > 0 && { [field]: { $in: known } }
 }
 
-/** Records that the caller's positions name, each in its own company: a founder writes any id into his positions. */
+/** Records that the caller's positions name, each only in its own company: a founder could name records of others. */
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
   async ({ positions }, { db }) => {

@@ -9,15 +9,15 @@ export interface Kind {
   checked: boolean
 }
 
-/** The kinds by which the user filters his friends, by their `state`. No friend has the state of the last one. */
+/** The user ticks which friends he sees, by their `state`. Friends of the last kind do not exist yet. */
 export const kinds = (): Kind[] =>
   Object.entries({ 陌生人: '0', 我关注的: '1', 关注我的: '2', 互关的: '3', 黑名单: '4', 其它: '13' }).map(
     ([name, _id]) => ({ name, _id, checked: true }),
   )
 
 /** A friend without a state is a stranger. */
-export const isKindShown = ({ state }: Doc, shown: Kind[]): boolean =>
-  Boolean(shown.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
+export const isKindShown = ({ state }: Doc, ticks: Kind[]): boolean =>
+  Boolean(ticks.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
 
 /** The card that the user keeps about a friend, if he has written one. */
 export const cardOf = ({ remark }: Doc): Doc | undefined =>
