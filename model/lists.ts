@@ -8,7 +8,7 @@ export interface Versions {
   theirs: Doc
 }
 
-/** `selArray`, the rights of a position, is merged table by table; `cardArray`, the lines of a voucher, as records. */
+/** `selArray`, the rights of a position, is merged table by table; `cardArray`, the lines of a voucher, line by line. */
 const MERGED_ELSEWHERE = ['selArray', 'cardArray']
 
 /** A column in which users pick several records: their names stand in one text, and their ids in a list beside it. */
@@ -30,7 +30,7 @@ export function mergeList(column: Column, field: string, { before, mine, theirs 
 
 const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
-/** What replaces an element takes its place: the first contact person is the one whose name is printed. */
+/** An element that replaces another takes its place: the first contact person is the one whose name is printed. */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
   const elements = new Map<string, unknown>()
   const textsOf = (list: unknown[]) =>
@@ -65,7 +65,7 @@ function without(texts: string[], others: string[]) {
   return texts.filter((text) => !isOther(text))
 }
 
-/** Finds a text that stands in the list twice two times, and then no more. */
+/** A text that stands in the list twice is found twice, and then no more. */
 function finderIn(texts: string[]) {
   const left = new Map<string, number>()
   for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)

@@ -26,7 +26,7 @@ declare module 'vue' {
     onPullDownRefresh?: () => void
     onReachBottom?: () => void
     onPageScroll?: (place: { scrollTop: number }) => void
-    /** The user presses the back key of his phone or browser. True if the page stays open. */
+    /** The user presses the back key of his phone or browser. True if the page deals with it itself. */
     onBackPress?: () => boolean | void
     /** Finds out whether the last save was stored, before the user is asked about unsaved work. */
     checkLastSave?: () => Promise<unknown> | undefined

@@ -10,7 +10,7 @@ const TIME_TO_NOTICE = 250
 const WATCH_EVERY = 100
 const WATCH_FOR = 20_000
 
-/** A second tap must not press these. Buttons with `data-opens-page` may take it, since they only open a page. */
+/** A second tap must not press these. Buttons with `data-opens-page` may take it: they change nothing. */
 const decides =
   '.van-popup, .van-button:not([data-opens-page]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
 /** Nor these, but for less time: the grey around a popup, an arrow that closes a list, and rows to choose from. */

@@ -16,7 +16,7 @@ export interface CheckedPage {
 }
 
 export interface CheckParameters {
-  /** The value of the field. Each check has this parameter. */
+  /** The value of the field. Only functions with this parameter check it. */
   str: any
   fa: CheckedPage
   /** The record on the form. */

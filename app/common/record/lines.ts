@@ -55,7 +55,7 @@ function lineFor(item: Doc, empty: Doc): Doc {
   return 'productId' in empty ? line : copyInto(line, { name: item.name, size: item.size })
 }
 
-/** For each of several picked records: the user has typed their quantities in the list. */
+/** For each of several picked records: goods have the quantity that the user has typed in their list. */
 export function filledLine(item: Doc, start: LineStart): Doc {
   const { empty, isPieceWork } = start
   const line = lineFor(item, empty)

@@ -52,7 +52,6 @@ const sentSaves = () =>
     .mock.calls.map(([, payload]) => payload as Datar & { contentObj: Doc })
     .filter(({ M_action, asks }) => ['TianJia', 'XiuGai'].includes(M_action) && !asks)
 const answers = (data: Doc) => vi.mocked(call).mockResolvedValueOnce({ data })
-/** The server may have stored the record: its answer got lost. */
 const loseAnswer = (record: Doc, payload: Doc = {}) =>
   (record[SENT_KEY] = { name: 'ZSGC', payload, form: { ...record } })
 const goOffline = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))

@@ -50,20 +50,17 @@ test.each([
   ['fewer rows than a page holds', 3, 35],
   ['more than one page', 14, 45],
   ['so many that no further page is left', 12, 25],
-])(
-  'no row is missing when colleagues delete others, and the next ones move up: they delete %s',
-  async (_, gone, count) => {
-    const stored = rows(count)
-    const list = await open(stored)
-    await loadmore(list)
-    const deleted = stored.splice(2, gone)
-    stored.unshift({ _id: 'new' })
-    await getCount(list)
-    await readOn(list)
-    const isThere = ({ _id }: Doc) => !deleted.some((row) => row._id === _id)
-    expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
-  },
-)
+])('colleagues delete %s, and no row that moves up is missing', async (_, gone, count) => {
+  const stored = rows(count)
+  const list = await open(stored)
+  await loadmore(list)
+  const deleted = stored.splice(2, gone)
+  stored.unshift({ _id: 'new' })
+  await getCount(list)
+  await readOn(list)
+  const isThere = ({ _id }: Doc) => !deleted.some((row) => row._id === _id)
+  expect(list.tbData.filter(isThere).map(({ _id }) => _id)).toEqual(stored.slice(1).map(({ _id }) => _id))
+})
 
 test('a record that moves up while its page is loading is shown once', async () => {
   const stored = rows(35)

@@ -66,7 +66,7 @@ export const companiesWhere =
 
 export const member = companiesWhere(({ worksThere }) => worksThere)
 
-/** Users without a company may look at the demo company, where they do not work. */
+/** Users who do not work in the demo company may only look at it. */
 export const hasRight = (one: Membership, tbname: string, right: keyof Rights) =>
   (one.worksThere || right === 'look') && rightsOf(one, tbname, placeOf(tbname)?.data)[right]
 
