@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** What is deleted for good if the user agrees: it stands below the question, and the button is red. */
+  /** What is deleted for good if the user agrees: it stands below the question. Even '' makes the button red. */
   loses?: string
 }
 

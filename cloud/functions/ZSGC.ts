@@ -31,11 +31,11 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   refuseSignedOut(me, datar)
   refuseConditionsOnOtherTables(datar)
   // a phone that has lost the answer to a save asks for it again: `stored` is the record that the save has stored
-  const write = (wrote?: Database['wrote']) =>
+  const write = (countBytes?: Database['countBytes']) =>
     saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored
         ? firstAnswer(tx, datar, stored)
-        : writeAs({ db: withTimeLimit(wrote ? withByteCount(tx, wrote) : tx), me, datar, address, settings }),
+        : writeAs({ db: withTimeLimit(countBytes ? withByteCount(tx, countBytes) : tx), me, datar, address, settings }),
     )
   const isDeletion = datar.M_action === 'ShanChu' && me.uid
   // for a user who has written too much today every failed deletion counts
@@ -52,7 +52,7 @@ async function countingFailures<T>(
   db: Database,
   uid: string,
   least: number,
-  write: (wrote: NonNullable<Database['wrote']>) => Promise<T>,
+  write: (countBytes: NonNullable<Database['countBytes']>) => Promise<T>,
 ): Promise<T> {
   const key = `undone ${uid}`
   const wait = await countTry(db, [{ key, free: 20, longest: 3600 }])

@@ -68,13 +68,13 @@ async function lengthOfLog(db: Database): Promise<number> {
   return log!.bytes
 }
 
-export const withByteCount = (db: Database, wrote: NonNullable<Database['wrote']>): Database => ({
+export const withByteCount = (db: Database, countBytes: NonNullable<Database['countBytes']>): Database => ({
   ...db,
-  wrote(bytes) {
-    wrote(bytes)
-    db.wrote?.(bytes)
+  countBytes(bytes) {
+    countBytes(bytes)
+    db.countBytes?.(bytes)
   },
-  transaction: (work) => db.transaction((inner) => work(withByteCount(inner, wrote))),
+  transaction: (work) => db.transaction((inner) => work(withByteCount(inner, countBytes))),
 })
 
 /** A user's bytes of today: those in the database, from all server processes, and those that only this one knows. */

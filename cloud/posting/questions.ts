@@ -52,13 +52,13 @@ function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: t
 
 /** The line settles more than is owed, or pays for more pieces than were delivered. */
 function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {}) {
-  const open = voucher.due && leftOf(item, voucher.due)
+  const leftNow = voucher.due && leftOf(item, voucher.due)
   // the pieces of a delivery may not be counted yet
-  if (!isNumeric(open)) return ''
+  if (!isNumeric(leftNow)) return ''
   const now = toNumber(amountSettledBy(voucher, after))
   const before = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
   // what this line has settled at its last save is already taken off the rest
-  const left = sum(open, hasRest(item) ? before : 0)
+  const left = sum(leftNow, hasRest(item) ? before : 0)
   const sign = Math.sign(now)
   const isMore = now * sign > before * sign && now * sign > left * sign && left * sign >= 0
   return isMore ? `是${plain(now)}，未结的只有${plain(left)}${whichRecord(item)}` : ''

@@ -48,6 +48,7 @@ test.each<[unknown, unknown]>([
   [{ $sum: ['$long', '$empty'] }, 9007199254740991],
   [{ $add: ['$amount', '$quantity'] }, 0.3],
   [{ $add: ['$amount', '$empty'] }, undefined],
+  // a function of PostgreSQL takes at most 100 arguments
   [{ $add: Array(300).fill('$quantity') }, 30],
   [Array(150).fill('$name'), Array(150).fill('张')],
   [{ $dateToString: { format: '%Y-%m', date: inChina } }, '2025-01'],

@@ -74,8 +74,8 @@ const operators = new Map<string, Operator>([
       return {
         valueIn: (doc) => choices.map((one) => one.valueIn(doc)).find((value) => value !== undefined && value !== null),
         inSql(shows) {
-          const there = choices.map((one) => sql`nullif(${one.inSql(shows)}, 'null')`)
-          return sql`coalesce(${joined(there, ', ')})`
+          const values = choices.map((one) => sql`nullif(${one.inSql(shows)}, 'null')`)
+          return sql`coalesce(${joined(values, ', ')})`
         },
       }
     },

@@ -64,8 +64,8 @@ async function missingOf(db: Database, wanted: Index[]) {
   const rows = await db.query<{ name: string }>(sql`
     select relname::text as name from pg_index join pg_class on pg_class.oid = indexrelid
     where indisvalid and relnamespace = current_schema()::regnamespace`)
-  const there = new Set(rows.map((row) => row.name))
-  return wanted.filter((index) => !there.has(index.name))
+  const existing = new Set(rows.map((row) => row.name))
+  return wanted.filter((index) => !existing.has(index.name))
 }
 
 async function build(own: Database, wanted: Index[]) {

@@ -55,16 +55,16 @@ export const releaseKey = (tx: Database, tbname: string, key: string) =>
 const BYTES_OF_A_KEY = 500
 
 /** The id of the record that a save has stored, or ''. After a '' the server refuses the save if it still arrives. */
-export async function recordSavedWith(tx: Database, tbname: string, key: string): Promise<string> {
+export async function closeSave(tx: Database, tbname: string, key: string): Promise<string> {
   const { _id, isNew } = (await claimKeys(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
-  if (isNew) tx.wrote?.(BYTES_OF_A_KEY)
+  if (isNew) tx.countBytes?.(BYTES_OF_A_KEY)
   return _id
 }
 
 /** Whether the record is as one of these saves left it, within a day: then a user who may only add can correct it. */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
-  // a save writes the record and its key in one transaction (`xmin`)
+  // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one
   const found = await tx.query(sql`
     select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
       on stored._id = claim._id and stored.xmin = claim.xmin

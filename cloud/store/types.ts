@@ -30,7 +30,7 @@ export interface Database {
   /** How many queries it works on at once: 1 in the embedded database. */
   readonly concurrency: number
   /** Called with the bytes of each write, where they are counted. */
-  readonly wrote?: (bytes: number) => void
+  readonly countBytes?: (bytes: number) => void
 }
 
 /** What a user may see and change. He can't search or sort by hidden fields either: he could guess what they hold. */

@@ -10,7 +10,6 @@ import { count, find, findOne, lockRows, Refusal } from '#cloud/store/index.ts'
 import { IN_USE, nameIfSeveral, targetsOf } from './targets.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** How many records of each table refer to what the user wants to delete. */
 export async function usesOf(write: Write) {
   const { db, datar } = write
   const uses: { title: string; count: number }[] = []

@@ -3,7 +3,7 @@ import { NOT_STORED, type Datar, type Doc } from '#model/request.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 import { limitedWrite } from '#cloud/limits/daily-writes.ts'
-import { claimKeys, releaseKey, saveKeyOf, Refusal, recordSavedWith, type Database } from '#cloud/store/index.ts'
+import { claimKeys, releaseKey, saveKeyOf, Refusal, closeSave, type Database } from '#cloud/store/index.ts'
 import { replyToNewRecord } from './ordinary.ts'
 
 /** Runs a save. If the form only asks what became of it, `work` gets the id of the stored record. */
@@ -18,7 +18,7 @@ export async function saveOrAnswer<T>(
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   // it stores the key of the save, so it counts as a change, even if it asks about a deletion
   const answer = await limitedWrite(call, 'change', async (tx) => {
-    const _id = await recordSavedWith(tx, tbname, saveKeyOf(me, String(body.saveKey)))
+    const _id = await closeSave(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { reply: await work(tx, _id) } : undefined
   })
   // from now on the save itself is refused, too, if it still arrives

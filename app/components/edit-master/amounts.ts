@@ -51,11 +51,11 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   const { fa, calculateData, pending } = editor
   const columns = idsOf(fa)
   // the user has just emptied a field: if he leaves it so, it gets its default back
-  const whole = { ...record }
-  refill(whole, columnsOf(fa))
+  const filled = { ...record }
+  refill(filled, columnsOf(fa))
   // what follows from the field that he has just left must not overwrite the amount that he is typing
   const changed = editor.focusedField() === 'amount' ? 'amount' : event[3]
-  Object.assign(record, amountsOf(whole, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
+  Object.assign(record, amountsOf(filled, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))

@@ -111,12 +111,12 @@ export async function setListArr(list: List) {
 async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const addable = tables.find(({ permission }) => permission.add)
-  const open = addable ?? tables.find(({ permission }) => permission.look)
+  const usable = addable ?? tables.find(({ permission }) => permission.look)
   const menus = rows.filter(opensTiles)
-  if (!open || !menus.length || menus[0]!.permission.edit) return true
+  if (!usable || !menus.length || menus[0]!.permission.edit) return true
   const names = menus.map(({ cnName }) => `“${cnName}”`).join('')
   const content =
-    `该职位可以${addable ? '添加' : '查看'}“${open.cnName}”，但打不开工作台的模块。` +
+    `该职位可以${addable ? '添加' : '查看'}“${usable.cnName}”，但打不开工作台的模块。` +
     `是否同时勾选${names}的编辑？它们是同一项，只用来打开模块，不会多给其它权限。`
   const opens = await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' })
   if (opens) Object.assign(menus[0]!.permission, { look: true, edit: true })

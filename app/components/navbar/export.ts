@@ -18,19 +18,19 @@ export async function excelout1(this: { fa: PageData }, [, , rows, title]: MainE
   const name = fileName(title)
   const sheet = new Blob([sheetPage(rows as Row[])], { type: 'application/vnd.ms-excel' })
   const save = async () => {
-    const open = await saveFile(sheet, [FOLDER, name], `${name}.xls`)
+    const openFile = await saveFile(sheet, [FOLDER, name], `${name}.xls`)
     await pause(READING_TIME)
-    return open
+    return openFile
   }
-  const open = await waitFor(save, '正在导出').catch(() => undefined)
-  if (!open) return toast('导出失败,请确认是否授权文件权限')
+  const openFile = await waitFor(save, '正在导出').catch(() => undefined)
+  if (!openFile) return toast('导出失败,请确认是否授权文件权限')
   toast('成功导出', 'success')
   await pause(READING_TIME)
   const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
   const inner = internalTitles(this.fa, rows as Row[])
   const warning = inner.length ? `\n文件里有${inner.join('、')}，发给别人前请先删去。` : ''
   await modal({ title: '提示', content: content + warning, showCancel: false })
-  await open().catch(() => toast('打开文件失败!'))
+  await openFile().catch(() => toast('打开文件失败!'))
 }
 
 export const fileName = (title: string) =>

@@ -30,8 +30,8 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   const isList = Array.isArray(records)
   const { username, images } = da.userInfo
   const { fullname, groupname = '' } = da.groupInfo || {}
-  const whole = typedName(fullname)
-  const groupName = whole && whole.length <= LONG_NAME ? whole : groupname
+  const fullName = typedName(fullname)
+  const groupName = fullName && fullName.length <= LONG_NAME ? fullName : groupname
   da.placard = {
     backgroundImage: settings.posterBackground,
     ...wordsFor(isList ? rows : rows[0]!, { ...fa.tb_options!, tbname: headlineOf(fa) }, showsSums(fa)),

@@ -90,8 +90,8 @@ function parseCheck(text: string): CheckCall[] {
     .split(',')
     .map((word) => word.trim())
     .filter(isTyped)
-  const open = checkNamed(name)?.param.filter(isTyped)
-  return open ? [{ name, param: Object.fromEntries(open.map((one: string, at: number) => [one, typed[at]])) }] : []
+  const names = checkNamed(name)?.param.filter(isTyped)
+  return names ? [{ name, param: Object.fromEntries(names.map((one: string, at: number) => [one, typed[at]])) }] : []
 }
 
 const codeRequest = ({ fa }: Sheet, { id }: Column): Datar => ({

@@ -150,13 +150,13 @@ const offerToAdd = (text: string): Item => {
 /** Words fill the patterns (`$regex`) of the column designer in order. Without patterns they search the fields. */
 function patterns({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}
-  const open = Object.keys(filter).filter((key) => {
+  const patternKeys = Object.keys(filter).filter((key) => {
     if (typeof filter[key] === 'string') filter[key] = pattern(filter[key]) ?? filter[key]
     return typeof filter[key] === 'object' && filter[key] !== null && '$regex' in filter[key]
   })
   // a pattern without a new word keeps that of the last search
-  open.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
-  if (open.length) return filter
+  patternKeys.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
+  if (patternKeys.length) return filter
   const fields = colArr?.[1] ?? []
   if (!fields[0]) return filter
   const placed = Object.fromEntries(words.slice(0, fields.length).map((word, k) => [fields[k], like(word)]))

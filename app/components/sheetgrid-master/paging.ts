@@ -125,8 +125,9 @@ async function loadListed(sheet: Sheet, listed: Listed) {
     const wanted = missing.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
     // the server leaves out records that colleagues have deleted
-    const come = new Set(rows.map((row) => storedRows.get(row)!.record._id))
-    if (come.size < wanted.length) listed.ids = markRaw(listed.ids.filter((id) => come.has(id) || !wanted.includes(id)))
+    const loaded = new Set(rows.map((row) => storedRows.get(row)!.record._id))
+    if (loaded.size < wanted.length)
+      listed.ids = markRaw(listed.ids.filter((id) => loaded.has(id) || !wanted.includes(id)))
     listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
     if (listed === sheet.found) for (const row of rows) foundBySearch.add(row)
     grid!.put(firstFreeRow(grid!.options.data), rows, true)

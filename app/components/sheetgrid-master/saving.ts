@@ -13,7 +13,7 @@ import { clearHistory } from './history.ts'
 import { isLocked, lacksLines, NEEDS_LINES, NO_RIGHT } from './locks.ts'
 import { changesOf, isChanged, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
-import { addRows, beOnlyDefault, updateRow, showNumbers } from './storing.ts'
+import { addRows, unmarkOtherDefaults, updateRow, showNumbers } from './storing.ts'
 
 /** New rows in one request. The server refuses or stores them together: larger groups would often be sent again. */
 const GROUP = 500
@@ -120,7 +120,7 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
       return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
     return addWithoutTaken(sheet, rows, error.message, refused)
   }
-  for (const [at, row] of rows.entries()) await beOnlyDefault(sheet, row, changes[at]!)
+  for (const [at, row] of rows.entries()) await unmarkOtherDefaults(sheet, row, changes[at]!)
 }
 
 /**
@@ -163,7 +163,7 @@ async function saveStored(sheet: Sheet, row: Cells, refused: Refused) {
     const _id = await updateRow(sheet, row)
     if (_id === false) throw new Stopped()
     if (!_id) return void refused.push([row, '记录已不存在'])
-    await beOnlyDefault(sheet, row, content)
+    await unmarkOtherDefaults(sheet, row, content)
   } catch (error) {
     if (error instanceof Stopped) throw error
     if (!(error instanceof CloudError) || !error.status) stopUnanswered(sheet, error)

@@ -111,7 +111,7 @@ export async function showNumbers(sheet: Sheet, added: Cells[]) {
 const idOf = (row: Cells): string => storedRows.get(row)!.record._id
 
 /** Only one record can be the default: when the user marks another one, the server and the sheet unmark the rest. */
-export async function beOnlyDefault(sheet: Sheet, row: Cells, changed: Doc) {
+export async function unmarkOtherDefaults(sheet: Sheet, row: Cells, changed: Doc) {
   const { columns, data } = sheet.grid!.options
   const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
   if (!marks.length) return

@@ -85,10 +85,10 @@ export const lineOperations: Operations = {
 /** Each person has only one line: if it is there already, it is opened. */
 function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   const all = lines(form)
-  const there = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
-  if (there < 0) all.push({ ...empty, productId: person, name: person.name })
+  const ownLine = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
+  if (ownLine < 0) all.push({ ...empty, productId: person, name: person.name })
   showLast(form)
-  form.$life.later(500, () => void form.$page.leave(() => editLine(form, there < 0 ? all.length - 1 : there)))
+  form.$life.later(500, () => void form.$page.leave(() => editLine(form, ownLine < 0 ? all.length - 1 : ownLine)))
 }
 
 function whyNoMoreLines({ myCol, fa, lead }: Form) {
