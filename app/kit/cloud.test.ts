@@ -28,7 +28,7 @@ test('a lost request is sent again if it only reads, or if the caller says that 
   const addition = { ...read, M_action: 'TianJia' }
   await expect(call('ZSGC', addition)).rejects.toMatchObject({ status: 0 })
   turns = [lost, () => answer(200, { code: 200 })]
-  expect(await call('ZSGC', addition, true)).toEqual({ code: 200 })
+  expect(await call('ZSGC', addition, { isRepeatable: true })).toEqual({ code: 200 })
 })
 
 test.each([500, 504])('work to which the server answers %i is done again until the server can', async (status) => {

@@ -50,7 +50,7 @@ export function identityHeaders(): Record<string, string> {
 export async function call<Reply = any>(
   name: string,
   payload: unknown = {},
-  isRepeatable = onlyReads(payload),
+  { isRepeatable = onlyReads(payload) } = {},
 ): Promise<Reply> {
   const [response, reply] = await sendRequest(`/fn/${encodeURIComponent(name)}`, posted(payload), isRepeatable)
   if (response.status === 401) emit('signedOut')

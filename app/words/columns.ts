@@ -29,7 +29,7 @@ export function col<Extra extends object>(
 
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
-export const inner = { hidden: true, readOnly: true } as const
+export const hiddenAndLocked = { hidden: true, readOnly: true } as const
 /** A user sees such a field only if his position names its table or, with `closedBut`, one of the given tables. */
 export const closed = { closed: [] }
 export const closedBut = (...closed: string[]) => ({ closed })
@@ -47,7 +47,7 @@ export const empty = { defaultVal: '' } as const
 export const shown = { hidden: false } as const
 export const editable = { hidden: false, readOnly: false } as const
 
-const unseen = { ...inner, ...noPrint }
+const unseen = { ...hiddenAndLocked, ...noPrint }
 
 const lastColumns = {
   images: ['图片', 'image', unseen],
@@ -103,8 +103,8 @@ export const checks = {
   fills: check,
 }
 
-/** A place on the card of a record, for the value of the column `colname`. */
-export const slot = (project: string, cnColName: string, colname: string): CardSlot => ({
+/** A place on the card of a record, for the value of the column `colname`. Without a column it stays empty. */
+export const slot = (project: string, cnColName = '', colname = ''): CardSlot => ({
   project,
   cnColName,
   colname,

@@ -22,8 +22,8 @@ export const conversionColumns = (direction: '入库' | '出库', unit: Partial<
 export const goodsLineSlots = (name: string, size: string): CardSlot[] => [
   slot('主图', '图片', 'images'),
   slot('主题', name, 'name'),
-  slot('图标', '', ''),
-  slot('分类', '', ''),
+  slot('图标'),
+  slot('分类'),
   slot('其它', size, 'size'),
   labelledSlot('其它', '数量', 'quantity'),
   labelledSlot('其它', '单价', 'unitPrice'),

@@ -5,8 +5,8 @@ import type { CardSlot } from '#model/table.ts'
 export const payLineSlots = (total: string): CardSlot[] => [
   slot('主图', '图片', 'images'),
   slot('主题', '姓名', 'name'),
-  slot('图标', '已用', ''),
-  slot('分类', '', ''),
+  slot('图标', '已用'),
+  slot('分类'),
   labelledSlot('其它', '出勤天数', 'bubbDays'),
   labelledSlot('其它', '优秀天数', 'goodDays'),
   labelledSlot('其它', '保底额', 'minimum'),

@@ -57,7 +57,7 @@ export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string |
   const { tbname } = fa
   try {
     const payload = { tbname, gid: companyOf(fa), mode: 'delete', record: { _id } }
-    const { id, messages } = await call<Pick<Saved, 'id' | 'messages'>>('setSave', payload, true)
+    const { id, messages } = await call<Pick<Saved, 'id' | 'messages'>>('setSave', payload, { isRepeatable: true })
     if (messages.length) toast(messages.join('\n'))
     return id
   } catch (reason) {

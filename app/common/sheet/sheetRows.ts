@@ -143,7 +143,11 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
   const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
   const matchObj = { _id, [fa.mainID]: ownerFor(fa, content) }
   const contentObj = isTyped ? content : { ...content, up_time: now() }
-  return call<ZsgcResult>('ZSGC', { tbname: fa.tbname, matchObj, contentObj, M_action: 'XiuGai' }, true)
+  return call<ZsgcResult>(
+    'ZSGC',
+    { tbname: fa.tbname, matchObj, contentObj, M_action: 'XiuGai' },
+    { isRepeatable: true },
+  )
 }
 
 /** Stores new records, all or none. Resolves their ids, or false when the user is not signed in. */
@@ -151,7 +155,11 @@ export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
   // the app repeats this request if it gets lost: by the keys of the records the server stores them only once
-  const reply = await call<ZsgcResult>('ZSGC', { tbname: fa.tbname, contentObj, M_action: 'TianJia' }, true)
+  const reply = await call<ZsgcResult>(
+    'ZSGC',
+    { tbname: fa.tbname, contentObj, M_action: 'TianJia' },
+    { isRepeatable: true },
+  )
   return reply.data?.ids ?? []
 }
 

@@ -16,10 +16,10 @@ export default {
       ...bookkeeping({ ...withoutLinks, images: false, files: false }),
     ],
     listMode: [
-      slot('主图', '', ''),
+      slot('主图'),
       slot('主题', '用户ID', 'userID'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       slot('其它', '终端名', 'terminal'),
     ],
   },

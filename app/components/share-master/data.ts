@@ -20,8 +20,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '用户昵称', 'nickname'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       slot('其它', '公司简称', 'groupname'),
     ],
   },

@@ -25,7 +25,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '潘通号', 'pantoneC'),
-      slot('图标', '', ''),
+      slot('图标'),
       slot('分类', '色码', 'colorCode'),
       labelledSlot('列6', 'RGB值', 'rgbValue'),
       labelledSlot('其它', 'CMYK值', 'cmykValue'),

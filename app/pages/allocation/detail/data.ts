@@ -30,8 +30,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '商品', 'productId'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       slot('其它', '数量', 'quantity'),
     ],
   },

@@ -47,8 +47,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '用户名', 'username'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       slot('其它', '集团简称', 'groupname'),
     ],
   },

@@ -1,4 +1,4 @@
-import { bookkeeping, col, field, inner, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
+import { bookkeeping, col, field, hiddenAndLocked, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
 import { derived } from '#app/words/heads.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import { payAccountFields } from '#app/words/person.ts'
@@ -26,7 +26,7 @@ const columns = withoutDefaults([
   col('email', '电子邮件', 'text'),
   col('otherAccount', '三方账号', 'array', { items: payAccountFields() }),
   col('payAccount', '结算账号', 'array', { items: payAccountFields() }),
-  col('friendid', '辅助id', 'text', inner),
+  col('friendid', '辅助id', 'text', hiddenAndLocked),
   ...bookkeeping({ uid: { title: '用户ID' }, register_ip: noPrint }),
 ])
 
@@ -56,7 +56,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '公司简称', 'nickname'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '公司代码', 'groupCode'),
       slot('其它', '公司全称', 'username'),
       slot('其它', '联系电话', 'telphone'),

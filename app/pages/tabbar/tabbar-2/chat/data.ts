@@ -1,4 +1,4 @@
-import { col, inner, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
+import { col, hiddenAndLocked, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
 import type { Conversation } from '#app/words/conversation.ts'
 import { derived } from '#app/words/heads.ts'
 import { kinds, PICTURE, VIDEO, VOICE } from '#model/chat.ts'
@@ -18,11 +18,11 @@ const columns = withoutDefaults([
   col('receipTerminal', '接收平台', 'text'),
   col('receipName', '接收终端名', 'text'),
   col('receipTime', '接收时间', 'text'),
-  col('register_date', '创建时间', 'calendar', { ...inner, ...noPrint }),
-  col('up_time', '更新时间', 'calendar', { ...inner, ...noPrint }),
-  col('uid', '用户id', 'text', { ...inner, ...noPrint }),
-  col('gid', '集团ID', 'text', inner),
-  col('_id', '_ID', 'text', { ...inner, ...noPrint, isEdit: false }),
+  col('register_date', '创建时间', 'calendar', { ...hiddenAndLocked, ...noPrint }),
+  col('up_time', '更新时间', 'calendar', { ...hiddenAndLocked, ...noPrint }),
+  col('uid', '用户id', 'text', { ...hiddenAndLocked, ...noPrint }),
+  col('gid', '集团ID', 'text', hiddenAndLocked),
+  col('_id', '_ID', 'text', { ...hiddenAndLocked, ...noPrint, isEdit: false }),
 ])
 
 /** The menu of a long press, with the message after each command; "-1" marks commands that are not there yet. */
@@ -77,10 +77,10 @@ export default {
     ...sheet(),
     columns,
     listMode: [
-      slot('主图', '', ''),
+      slot('主图'),
       slot('主题', '发送用户', 'sendUsid'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       slot('其它', '发送平台', 'sendTerminal'),
     ],
   },

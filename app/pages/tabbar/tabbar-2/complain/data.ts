@@ -3,7 +3,7 @@ import {
   checks,
   choices,
   col,
-  inner,
+  hiddenAndLocked,
   labelledSlot,
   locked,
   editable,
@@ -26,7 +26,7 @@ export default {
     tbname: '投诉',
     ...sheet(),
     columns: [
-      col('supplier', '投诉人', 'selSupplier', { ...inner, ...personFromApp }),
+      col('supplier', '投诉人', 'selSupplier', { ...hiddenAndLocked, ...personFromApp }),
       col('user', '被投诉人', 'selSupplier', { ...locked, ...personFromApp }),
       col('type', '投诉类型', 'radioGroup', {
         defaultVal: '1004',
@@ -34,7 +34,7 @@ export default {
         funs: [checks.isNotEmpty()],
       }),
       col('type1', '投诉小类', 'radioGroup', {
-        ...inner,
+        ...hiddenAndLocked,
         defaultVal: '1005',
         items: choices({ 色情: '1001', 违法犯罪: '1002', 赌博: '1003', 暴力恐怖: '1004', 其它: '1005' }),
       }),
@@ -46,7 +46,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '投诉用户', 'supplier'),
-      slot('图标', '', ''),
+      slot('图标'),
       slot('分类', '投诉类型', 'type'),
       labelledSlot('其它', '被投诉用户', 'user'),
       labelledSlot('其它', '投诉小类', 'type1'),

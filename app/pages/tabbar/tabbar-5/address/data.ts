@@ -22,8 +22,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '收件人', 'recipient'),
-      slot('图标', '', ''),
-      slot('分类', '分类标签', ''),
+      slot('图标'),
+      slot('分类', '分类标签'),
       slot('其它', '手机号码', 'phoneNumber'),
       labelledSlot('其它', '城市', 'city'),
       labelledSlot('其它', '详细地址', 'detaileDaddress'),

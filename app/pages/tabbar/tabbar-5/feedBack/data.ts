@@ -37,7 +37,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '用户', 'supplier'),
-      slot('图标', '', ''),
+      slot('图标'),
       slot('分类', '反馈类型', 'type'),
       slot('其它', '留言内容', 'remarks'),
       slot('其它', '联系人', 'name'),

@@ -1,4 +1,14 @@
-import { bookkeeping, col, inner, labelledSlot, editable, phone, sheet, shown, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  col,
+  hiddenAndLocked,
+  labelledSlot,
+  editable,
+  phone,
+  sheet,
+  shown,
+  slot,
+} from '#app/words/columns.ts'
 import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
@@ -24,12 +34,12 @@ export default {
       col('telphone', '电话', 'text', { ...phone, defaultVal: '0755-00000000' }),
       col('Other_account', '其它账号', 'text', { placeholder: '微信、QQ等账号' }),
       col('group_url', '网址', 'text', { placeholder: '完整网址', defaultVal: 'www.' }),
-      col('proveinfo', '认证信息', 'text', inner),
+      col('proveinfo', '认证信息', 'text', hiddenAndLocked),
       col('address', '地址', 'textarea'),
       col('status', '状态', 'text', { defaultVal: '1' }),
       col('main_bit', '是否主要', 'radio', { defaultVal: 0 }),
       col('city', '城市', 'city', { defaultVal: '广东省深圳市南山区' }),
-      col('username', '用户名', 'text', { ...inner, defaultVal: '示例用户' }),
+      col('username', '用户名', 'text', { ...hiddenAndLocked, defaultVal: '示例用户' }),
       ...bookkeeping({ images: editable, files: editable, up_time: shown, uid: { title: '创始人id' } }),
     ],
     listMode: [

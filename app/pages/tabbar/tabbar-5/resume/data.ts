@@ -32,8 +32,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '姓名', 'name'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       labelledSlot('其它', '性别', 'sex'),
       labelledSlot('其它', '生日', 'birthday'),
       labelledSlot('其它', '手机', 'telphone'),

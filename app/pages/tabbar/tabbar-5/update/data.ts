@@ -21,8 +21,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '应用名称', 'appName'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       slot('其它', '平台类型', 'platformType'),
     ],
   },

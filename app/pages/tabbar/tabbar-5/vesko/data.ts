@@ -18,8 +18,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '标题', 'title'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       labelledSlot('其它', '内容', 'content'),
     ],
   },

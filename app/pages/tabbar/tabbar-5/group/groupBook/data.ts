@@ -79,7 +79,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '公司简称', 'nickname'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '公司代码', 'groupCode'),
       slot('其它', '公司全称', 'username'),
       labelledSlot('其它', '联系电话', 'telphone'),

@@ -48,7 +48,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '股东姓名', 'supplier'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '股东类型', 'type'),
       labelledSlot('其它', '出资额', 'fund_number'),
       labelledSlot('其它', '分红额', 'dividend_number'),

@@ -37,7 +37,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '部组名称', 'structureName'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '上级部组', 'structureSuperior'),
       labelledSlot('其它', '部组编码', 'structureNumber'),
       labelledSlot('其它', '上级部组', 'structureSuperior'),

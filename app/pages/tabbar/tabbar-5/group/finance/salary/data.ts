@@ -1,4 +1,4 @@
-import { bookkeeping, checks, col, inner, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
+import { bookkeeping, checks, col, hiddenAndLocked, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** The pay runs: what the staff is paid for a month, with a line for each worker. */
@@ -16,7 +16,11 @@ export default {
     columns: [
       col('structure', '部组名称', 'selSupplier', { selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
       col('salaryDate', '结算月', 'calendar', { isMonth: true, funs: [checks.isNotEmpty()] }),
-      col('type', '类别', 'autocomplete', { ...inner, defaultVal: '工资', source: ['工资', '自定义', '', ''] }),
+      col('type', '类别', 'autocomplete', {
+        ...hiddenAndLocked,
+        defaultVal: '工资',
+        source: ['工资', '自定义', '', ''],
+      }),
       col('serialNumber', '结算号', 'text', { ...locked, funs: [checks.fills('formCodeNumber', { ind: 3 })] }),
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
       col('detail', '明细', 'cardArray', {
@@ -32,7 +36,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '名称', 'names'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '类别', 'structure'),
       labelledSlot('其它', '结算月', 'salaryDate'),
       slot('其它', '结算号', 'serialNumber'),

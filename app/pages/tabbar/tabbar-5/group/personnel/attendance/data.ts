@@ -1,7 +1,17 @@
-import { bookkeeping, checks, col, inner, labelledSlot, locked, editable, sheet, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  col,
+  hiddenAndLocked,
+  labelledSlot,
+  locked,
+  editable,
+  sheet,
+  slot,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-const hiddenSum = { ...inner, defaultVal: 0 }
+const hiddenSum = { ...hiddenAndLocked, defaultVal: 0 }
 const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyMinuteNo: '0' }
 
 /** The attendance sheets: who was at work in a month, with a line for each worker. The pay run reads them. */
@@ -55,7 +65,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '部组名称', 'supplier'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '类别', 'type'),
       labelledSlot('其它', '统计月', 'salaryDate'),
       labelledSlot('其它', '流水号', 'serialNumber'),

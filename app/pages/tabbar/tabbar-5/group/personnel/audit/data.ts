@@ -23,7 +23,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '引用表', 'productId'),
-      slot('图标', '', ''),
+      slot('图标'),
       slot('分类', '表中文名', 'type'),
       labelledSlot('其它', '表名', 'tbname'),
       labelledSlot('其它', '处理意见', 'cause'),

@@ -25,8 +25,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '待遇名称', 'name'),
-      slot('图标', '已用', ''),
-      slot('分类', '', ''),
+      slot('图标', '已用'),
+      slot('分类'),
       labelledSlot('其它', '数额', 'unitPrice'),
       labelledSlot('其它', '结算单位', 'unit'),
       labelledSlot('其它', '截止日期', 'endDate'),

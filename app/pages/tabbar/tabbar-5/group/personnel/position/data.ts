@@ -47,7 +47,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '职位名称', 'jobName'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '所属部组', 'structureName'),
       labelledSlot('其它', '', ''),
       labelledSlot('其它', '职位编码', 'jobNumber'),

@@ -5,7 +5,7 @@ import {
   closed,
   closedBut,
   col,
-  inner,
+  hiddenAndLocked,
   labelledSlot,
   noPrint,
   editable,
@@ -59,7 +59,11 @@ export default {
         items: identityFields(),
         funs: [checks.isNotEmpty()],
       }),
-      col('structure', '部门', 'selSupplier', { ...inner, selTbname: 'T_structure', funs: [checks.isNotEmpty()] }),
+      col('structure', '部门', 'selSupplier', {
+        ...hiddenAndLocked,
+        selTbname: 'T_structure',
+        funs: [checks.isNotEmpty()],
+      }),
       col('position', '职位', 'selSupplier', {
         selTbname: 'T_position',
         // a position is not deleted while workers have it: without one they might see everything
@@ -79,7 +83,7 @@ export default {
         items: choices({ 未加入: '0', 在职: '1', 长假: '2', 离司: '3' }),
         funs: [checks.isNotEmpty()],
       }),
-      col('productId', '引用id', 'cardObj', { ...inner, ...noPrint, cardTbname: 'uni-id-users' }),
+      col('productId', '引用id', 'cardObj', { ...hiddenAndLocked, ...noPrint, cardTbname: 'uni-id-users' }),
       ...personBookkeeping({
         // photos of identity papers
         files: { ...editable, ...closed },

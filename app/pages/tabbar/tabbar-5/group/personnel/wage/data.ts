@@ -28,7 +28,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '待遇名称', 'name'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '类别', 'type'),
       labelledSlot('其它', '类目', 'source'),
       labelledSlot('其它', '固薪', 'salary'),

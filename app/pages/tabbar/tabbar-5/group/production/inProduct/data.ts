@@ -38,7 +38,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '供应商', 'supplier'),
-      slot('图标', '', ''),
+      slot('图标'),
       slot('分类', '类型', 'type'),
       labelledSlot('其它', '系列名称', 'names'),
       labelledSlot('其它', '采购单号', 'orderNums'),

@@ -56,7 +56,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '客户', 'supplier'),
-      slot('图标', '', ''),
+      slot('图标'),
       slot('分类', '类型', 'type'),
       labelledSlot('其它', '系列名称', 'names'),
       labelledSlot('其它', '客单号', 'orderNums'),

@@ -38,7 +38,7 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '员工', 'supplier'),
-      slot('图标', '已用', ''),
+      slot('图标', '已用'),
       slot('分类', '类别', 'type'),
       labelledSlot('其它', '名称', 'names'),
       labelledSlot('其它', '流水号', 'serialNumber'),

@@ -22,8 +22,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '名称', 'name'),
-      slot('图标', '', ''),
-      slot('分类', '', ''),
+      slot('图标'),
+      slot('分类'),
       labelledSlot('其它', '规格', 'size'),
       labelledSlot('其它', '数量', 'quantity'),
       labelledSlot('其它', '单价', 'unitPrice'),

@@ -1,4 +1,4 @@
-import { bookkeeping, col, inner, locked, sheet } from '#app/words/columns.ts'
+import { bookkeeping, col, hiddenAndLocked, locked, sheet } from '#app/words/columns.ts'
 import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -30,7 +30,7 @@ export default {
     columns: [
       col('productId', '引用ID', 'cardObj', { cardTbname: 'T_staff' }),
       col('bubbDays', '出勤天数', 'number', { defaultVal: '0', hint: '改动后每天计月薪的1/30' }),
-      col('goodDays', '优秀天数', 'number', inner),
+      col('goodDays', '优秀天数', 'number', hiddenAndLocked),
       col('minimum', '保底额', 'number', { ...locked, defaultVal: 0 }),
       col('lead', '管理', 'number', locked),
       col('count', '计件', 'number', locked),
@@ -44,7 +44,7 @@ export default {
       col('lastSurplus', '上期余额', 'number', { defaultVal: 0, inputmode: 'text' }),
       col('amount', '应发', 'number'),
       // kept in the line for users who may not see the staff records
-      col('name', '姓名', 'text', inner),
+      col('name', '姓名', 'text', hiddenAndLocked),
       ...bookkeeping(),
     ],
     listMode: payLineSlots('应发'),

@@ -24,8 +24,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '名称', 'name'),
-      slot('图标', '已用', ''),
-      slot('分类', '', ''),
+      slot('图标', '已用'),
+      slot('分类'),
       labelledSlot('其它', '起始', 'start'),
       labelledSlot('其它', '结束', 'end'),
       labelledSlot('其它', '班时设定', 'duration'),

@@ -25,8 +25,8 @@ export default {
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '引用ID', 'productId'),
-      slot('图标', '已用', ''),
-      slot('分类', '', ''),
+      slot('图标', '已用'),
+      slot('分类'),
       labelledSlot('其它', '小类', 'unitpriceoption'),
       labelledSlot('其它', '姓名', 'name'),
       labelledSlot('其它', '属性', 'size'),

@@ -17,7 +17,7 @@ export default {
       slot('主图', '图片', 'images'),
       slot('主题', '引用ID', 'productId'),
       slot('图标', '已用', 'used'),
-      slot('分类', '', ''),
+      slot('分类'),
       labelledSlot('其它', '小类', 'unitpriceoption'),
       labelledSlot('其它', '名称', 'name'),
       labelledSlot('其它', '属性', 'size'),

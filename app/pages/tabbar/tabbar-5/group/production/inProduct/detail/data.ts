@@ -2,7 +2,7 @@ import {
   bookkeeping,
   checks,
   col,
-  inner,
+  hiddenAndLocked,
   locked,
   noDefault,
   noPrint,
@@ -23,7 +23,7 @@ export default {
     columns: [
       col('productId', '引用ID', 'cardObj', { ...noPrint, cardTbname: 'T_Product' }),
       col('unitpriceoption', '单价选项', 'autocomplete', {
-        ...inner,
+        ...hiddenAndLocked,
         ...noPrint,
         defaultVal: '统一价',
         source: ['统一价', '成交价', '', ''],

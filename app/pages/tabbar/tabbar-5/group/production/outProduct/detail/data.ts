@@ -3,7 +3,7 @@ import {
   checks,
   choices,
   col,
-  inner,
+  hiddenAndLocked,
   locked,
   noDefault,
   noPrint,
@@ -28,7 +28,7 @@ export default {
     columns: [
       col('productId', '引用ID', 'cardObj', { ...noPrint, ...noDefault, cardTbname: 'T_Product' }),
       col('unitpriceoption', '单价选项', 'radioGroup', {
-        ...inner,
+        ...hiddenAndLocked,
         ...noPrint,
         defaultVal: '0',
         items: choices({ 统一价: '0', 成交价: '1' }),
