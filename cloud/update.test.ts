@@ -58,15 +58,15 @@ const get = (address: string) =>
 
 test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it is updated', async () => {
   execFileSync(process.execPath, ['scripts/prepare.js', 'build'])
-  const own = await temporaryDatabase(process.env.DATABASE_URL!)
+  const temporary = await temporaryDatabase(process.env.DATABASE_URL!)
   // inside the project, where the old build finds its packages
   const old = mkdtempSync('dist.old-')
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'update-'))
   atEnd(() => [old, DATA_DIR].forEach((folder) => rmSync(folder, { recursive: true, force: true })))
-  atEnd(own.drop)
+  atEnd(temporary.drop)
   atEnd(() => agent.destroy())
   anotherBuild(old)
-  const env = { DATABASE_URL: own.url, DATA_DIR }
+  const env = { DATABASE_URL: temporary.url, DATA_DIR }
 
   /** As a proxy does, it sends each request to the next server, and to another one if that has ended. */
   const running: string[] = []

@@ -26,9 +26,9 @@ const files: ServerPart = (server, context) => {
   mkdirSync(folder, { recursive: true })
   // Node.js ends whatever takes longer; other requests are ended earlier by their own limits
   server.server.requestTimeout = PACE.longest
-  void server.register(async (room) => {
-    uploads(room, folder, context)
-    await room.register(fastifyStatic, {
+  void server.register(async (part) => {
+    uploads(part, folder, context)
+    await part.register(fastifyStatic, {
       root: folder,
       prefix: FILES,
       index: false,
@@ -44,16 +44,16 @@ const files: ServerPart = (server, context) => {
 
 export default files
 
-function uploads(room: FastifyInstance, folder: string, { db, settings, callers }: Context) {
+function uploads(part: FastifyInstance, folder: string, { db, settings, callers }: Context) {
   const { demo, fileSpace, demoFileSpace } = settings
   // the web server must not read the files into memory: they go to the disk as they arrive
-  room.removeAllContentTypeParsers()
-  room.addContentTypeParser('*', (_request, _bytes, done) => done(null))
+  part.removeAllContentTypeParsers()
+  part.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   const turns = new Turns({ each: 4, all: 200 })
   const storing = new Set<Promise<unknown>>()
   // an upload that is broken off gives its space back: the database must stay open until then
-  room.addHook('onClose', () => Promise.allSettled(storing).then(() => {}))
-  room.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
+  part.addHook('onClose', () => Promise.allSettled(storing).then(() => {}))
+  part.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const me = await callers.byToken(tokenOf(request))
     if (!me.uid) throw new Refusal('请先登陆！', 401)
     const endTurn = await turns.take(clientOf(me, request.ip).who)

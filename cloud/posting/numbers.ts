@@ -28,7 +28,7 @@ interface NumberedTable {
   columns: Column[]
 }
 
-interface Place {
+interface FieldToNumber {
   tx: Database
   table: NumberedTable
   gid: string
@@ -42,7 +42,7 @@ interface Place {
 const everything: ViewOf = async () => ({ rows: {} })
 
 /** Resolves possible numbers, the best first; none where the record lacks the name of which they are made. */
-type Generate = (place: Place) => Promise<Iterable<string>>
+type Generate = (target: FieldToNumber) => Promise<Iterable<string>>
 
 const generators: Record<NumberGenerator, Generate> = {
   async formCodeNumber({ tx, table: { tbname, title }, gid, field }) {
@@ -80,7 +80,7 @@ function* without(taken: Set<unknown>, numbers: Iterable<string>) {
   for (const number of numbers) if (!taken.has(number)) yield number
 }
 
-function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: Place) {
+function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: FieldToNumber) {
   const column = columns.find(({ id }) => id === field)!
   const keyOf = (number: unknown) => valueToFind(column, number)
   return async (some: string[]) => {
@@ -93,12 +93,12 @@ function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = ev
 }
 
 /** The number to show on a new form. A colleague who saves first may still get it. */
-export async function nextNumber(place: Place, name: NumberGenerator, taken: unknown): Promise<NextNumber> {
+export async function nextNumber(target: FieldToNumber, name: NumberGenerator, taken: unknown): Promise<NextNumber> {
   await loadPinyin()
-  const numbers = await generators[name](place)
+  const numbers = await generators[name](target)
   const others = new Set([taken].flat().map(textOf))
   return {
-    number: await new FreeNumbers(numbers, searchForFree(place)).next(others),
+    number: await new FreeNumbers(numbers, searchForFree(target)).next(others),
     isMade: !(Array.isArray(numbers) && !numbers.length),
   }
 }
@@ -139,11 +139,11 @@ export async function giveNumbers(
   for (const column of columns) {
     const field = column.id
     const { name, param = {} } = numberingOf(column)!
-    const place = { tx, table, gid, field, param, record }
-    const free = searchForFree(place)
+    const target = { tx, table, gid, field, param, record }
+    const free = searchForFree(target)
     if (record[field] && (await free([record[field]])).length) continue
     const taken = batch.numbersIn(field)
-    const begin = async () => new FreeNumbers(await generators[name](place), free)
+    const begin = async () => new FreeNumbers(await generators[name](target), free)
     const source = await (INDEPENDENT.includes(name) ? batch.once(`${field} ${gid}`, begin) : begin())
     const number = await source.next(taken)
     if (!number) continue

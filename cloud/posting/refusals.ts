@@ -42,18 +42,18 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items
   const twin = placeOfTwin(lines.map(({ itemId: id }) => id))
   if (twin >= 0) refuse(twin, '重复')
   for (const [at, { sent, stored, itemId: id }] of lines.entries()) {
-    const [item, isSettled] = [items.get(id), isPosted(after[at]!)]
-    if (id && isSettled && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
-    // a line that was stored so before is checked only if it settles more now
-    const isOld = stored?.productId === id && (isPosted(stored) || !isSettled)
+    const [item, settles] = [items.get(id), isPosted(after[at]!)]
+    if (id && settles && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
+    // a line that names the same debt or pieces as before is checked only if it settles more now
+    const isOld = stored?.productId === id && (isPosted(stored) || !settles)
     const settlesMore =
       isOld && toNumber(amountSettledBy(voucher, after[at]!)) > toNumber(amountSettledBy(voucher, stored))
     if (!id || (isOld && !(item && settlesMore))) continue
     if (!item) refuse(at, '已被删除')
     else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')
-    else if (isSettled && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
+    else if (settles && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
       refuse(at, `的金额已改为${toNumber(worthOf(item))}${whichRecord(item)}`)
-    else if (isSettled && toNumber(sent[SEEN_REST]) !== toNumber(item.rest))
+    else if (settles && toNumber(sent[SEEN_REST]) !== toNumber(item.rest))
       refuse(at, `的未结${due === 'quantity' ? '数量' : '额'}已改为${plain(leftOf(item, due))}${whichRecord(item)}`)
   }
 }

@@ -22,10 +22,10 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
 
 /** The ids of debts and pieces of which the lines settle another amount than before. */
 export function settledAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
-  const [was, is] = [settledById(voucher, before), settledById(voucher, after)]
-  const ids = [...new Set([...was.keys(), ...is.keys()])]
+  const [settledBefore, settledAfter] = [settledById(voucher, before), settledById(voucher, after)]
+  const ids = [...new Set([...settledBefore.keys(), ...settledAfter.keys()])]
   // all others keep their rest: older debts that were paid in part have none, and count as settled
-  return ids.filter((id) => sum(...(was.get(id) ?? [])) !== sum(...(is.get(id) ?? [])))
+  return ids.filter((id) => sum(...(settledBefore.get(id) ?? [])) !== sum(...(settledAfter.get(id) ?? [])))
 }
 
 /** What is left of each debt or delivery of pieces, by its id. The caller has locked them and written their lines. */

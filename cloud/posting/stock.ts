@@ -18,18 +18,19 @@ export async function moveStock(
 ): Promise<string[]> {
   const { sign, itemTable } = voucher
   if (!sign) return []
-  const [was, is] = [postedOn(before), postedOn(after)]
+  const [movedBefore, movedAfter] = [postedOn(before), postedOn(after)]
   // goods that no stored line names any more can be deleted again
-  const left = [...was.keys()].flatMap((id) => (!is.has(id) && items.get(id)) || [])
+  const left = [...movedBefore.keys()].flatMap((id) => (!movedAfter.has(id) && items.get(id)) || [])
   const stillNamed = await idsOnOtherLines(tx, voucher, left)
   const settled = voucher.due ? settledAnew(voucher, before, after).flatMap((id) => items.get(id) ?? []) : []
   const rests = await restsOf(tx, voucher, settled)
-  const [wasCounted, isCounted] = [before, after].map((lines) => postedOn(beforeCount(lines, items)))
+  const [countedBefore, countedAfter] = [before, after].map((lines) => postedOn(beforeCount(lines, items)))
   const changes: Doc[] = []
   const wrongCounts: string[] = []
-  for (const id of new Set([...was.keys(), ...is.keys()])) {
+  for (const id of new Set([...movedBefore.keys(), ...movedAfter.keys()])) {
     const record = items.get(id)
-    const existCount = record && movedStock(record.existCount, difference(is.get(id), was.get(id)), sign)
+    const existCount =
+      record && movedStock(record.existCount, difference(movedAfter.get(id), movedBefore.get(id)), sign)
     if (existCount === undefined) continue
     if (Math.abs(existCount) >= TOO_MUCH && Math.abs(existCount) > Math.abs(toNumber(record!.existCount)))
       throw new Refusal('操作被取消，存量超限', 422)
@@ -38,11 +39,11 @@ export async function moveStock(
         `操作被取消，${record!.name}存量不足，只剩${toNumber(record!.existCount)}${record!.unit ?? ''}`,
         409,
       )
-    const used = is.has(id) || stillNamed.has(id) ? 1 : 0
+    const used = movedAfter.has(id) || stillNamed.has(id) ? 1 : 0
     const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
     if (Object.entries(moved).some(([field, value]) => record![field] !== value))
       changes.push({ _id: id, ...moved, moved_time: now() })
-    if ((wasCounted!.get(id) ?? 0) !== (isCounted!.get(id) ?? 0))
+    if ((countedBefore!.get(id) ?? 0) !== (countedAfter!.get(id) ?? 0))
       wrongCounts.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
     Object.assign(record!, moved)
   }

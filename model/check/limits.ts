@@ -1,4 +1,4 @@
-/** Checks of a value against bounds, and against other values. No page shows their `cnName` or `remark`. */
+/** Checks of a value against bounds, and against other values. */
 import { chinaParts, now } from '../clock.ts'
 import { dayParts, formatDate, timeOf } from '../dates.ts'
 import { valueToFind } from '../numbers.ts'

@@ -4,7 +4,7 @@ import { documentNumbers, letterCodes, partnerNumbers } from '#model/numbers.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'
 
-interface Place {
+interface FieldToNumber {
   id: string
   options: TableOptions
   /** The records that the table has so far, in the order of their numbers. */
@@ -13,7 +13,7 @@ interface Place {
   param: Record<string, any>
 }
 
-export const numbering: Record<string, (record: Doc, place: Place) => string> = {
+export const numbering: Record<string, (record: Doc, target: FieldToNumber) => string> = {
   formCodeNumber: ({ register_date }, { id, options, before }) =>
     documentNumbers(initialsOf(options.tbname), before.at(-1)?.[id], register_date).next().value,
 
