@@ -75,7 +75,7 @@ describe('no device connects', () => {
     turnClock()
   })
 
-  test('of a visitor, who gets no ticket', async () => {
+  test('without a ticket, which the server gives to no visitor', async () => {
     expect((await world.post('ticket', {})).status).toBe(401)
   })
 })
@@ -149,7 +149,7 @@ describe('a print order', () => {
     },
   })
 
-  test('reaches the terminal, not the phone of the same user', async () => {
+  test('a print order reaches the terminal, not the phone of the same user', async () => {
     const [terminal, phone] = [await deviceOf(clerk, there, printer), await deviceOf(clerk)]
     const sender = await deviceOf(boss)
     sender.send(`${clerk.uid}|${printer}|print€${job}`)
@@ -158,7 +158,7 @@ describe('a print order', () => {
     expect((await boss.ask('T_message', 'TianJia', orderOf(boss, job))).id).toBeTruthy()
   })
 
-  test('is taken from the terminal’s own company only, by the socket as by a message', async () => {
+  test('a print order is taken from the terminal’s own company only, by the socket as by a message', async () => {
     const terminal = await deviceOf(clerk, here, printer)
     const foreign = await world.found(stranger, '乙公司')
     const theirs = (await stranger.ask('T_print', 'TianJia', { contentObj: { gid: foreign } })).id!

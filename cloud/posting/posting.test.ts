@@ -54,7 +54,7 @@ const reopen = (tbname: string, _id: string) =>
   office.open(tbname, tbname === IN ? 'T_inDetail' : 'T_outDetail', 'T_Product', _id)
 
 describe('a voucher', () => {
-  test('moves stock when it is saved, and by the difference when it is changed', async () => {
+  test('a voucher moves stock when it is saved, and by the difference when it is changed', async () => {
     const paper = await goods(5)
     const form = office.new(voucher(line(paper, 10)))
     const { id } = await office.save(IN, form)
@@ -87,7 +87,7 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
-  test('puts its goods at the top of the lists from which users pick goods, below new ones', async () => {
+  test('a voucher puts its goods at the top of the lists from which users pick goods, below new ones', async () => {
     const [first, second, still] = [await goods(9), await goods(9), await goods(9)]
     for (const [minutes, paper] of [second, first].entries()) {
       turnClock(Date.UTC(2025, 0, 15, 8, minutes))
@@ -104,7 +104,7 @@ describe('a voucher', () => {
     expect([all![0]!.name, all![1]!._id]).toEqual(['新品', first._id])
   })
 
-  test('moves stock by the stored quantity of a line whose form sends none', async () => {
+  test('a voucher moves stock by the stored quantity of a line whose form sends none', async () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))
     const { id: sid } = await office.save(IN, form)
@@ -114,7 +114,7 @@ describe('a voucher', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('moves no stock by lines behind one without goods, until the user chooses goods there', async () => {
+  test('a voucher moves no stock by lines behind one without goods, until the user chooses goods there', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
     const { id, messages } = await office.save(IN, form)
@@ -139,7 +139,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('tells its user once that its sum leaves out returned goods', async () => {
+  test('a voucher tells its user once that its sum leaves out returned goods', async () => {
     const [paper, card] = [await goods(10), await goods(10)]
     const form = office.new(voucher(line(paper, 5), line(card, -2, { amount: -4 })))
     expect((await office.save(OUT, form)).messages).toEqual(['第2项金额小于0，没有计入总额'])
@@ -147,7 +147,7 @@ describe('a voucher', () => {
     expect((await office.save(OUT, form)).messages).toEqual([])
   })
 
-  test('gives goods back to the stock when others take their place on a line', async () => {
+  test('a voucher gives goods back to the stock when others take their place on a line', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -159,7 +159,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('gives the old goods back, but takes none of the new ones when the line stands behind one without goods', async () => {
+  test('a voucher gives the old goods back, but takes none of the new ones when the line stands behind one without goods', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -173,13 +173,13 @@ describe('a voucher', () => {
     ])
   })
 
-  test('is refused when it takes more than there is of goods whose stock is counted', async () => {
+  test('a voucher is refused when it takes more than there is of goods whose stock is counted', async () => {
     const paper = await goods(3, { isStatistics: '1' })
     await office.save(OUT, office.new(voucher(line(paper, 3))))
     await expect(office.save(OUT, office.new(voucher(line(paper, 1))))).rejects.toThrow('存量不足')
   })
 
-  test('adds the goods that were typed on its lines', async () => {
+  test('a voucher adds the goods that were typed on its lines', async () => {
     const form = office.new(
       voucher(line({ name: '金箔', unit: '张' }, 2), line({ _id: '', name: '银箔', existCount: 5 }, 2)),
     )
@@ -191,7 +191,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('moves no stock that is written in words, of deleted goods or of another company, but all others', async () => {
+  test('a voucher moves no stock that is written in words, of deleted goods or of another company, but all others', async () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
     const { messages } = await office.save(IN, form)
@@ -223,7 +223,7 @@ describe('a voucher', () => {
       },
       '操作被取消，第2项重复',
     ],
-  ])('that %s is not stored', async (_, record, message) => {
+  ])('a voucher that %s is not stored', async (_, record, message) => {
     const before = await count(world.db, IN, {})
     await expect(office.save(IN, office.new(await record()))).rejects.toThrow(`422 ${message}`)
     expect(await count(world.db, IN, {})).toBe(before)
@@ -241,7 +241,7 @@ test.each(vouchers.map(({ tbname }) => tbname))('%s is saved with its lines and 
 })
 
 describe('a user', () => {
-  test('who may keep vouchers, but not look at goods, moves stock and can’t add goods', async () => {
+  test('a user who may keep vouchers, but not look at goods, moves stock and can’t add goods', async () => {
     const paper = await goods()
     await office.by(clerk).save(IN, office.new(voucher(line(paper, 4))))
     expect(await stock(paper)).toEqual([4, 1])
@@ -250,7 +250,7 @@ describe('a user', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('who may not look at goods keeps those on a voucher', async () => {
+  test('a user who may not look at goods keeps those on a voucher', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const form = await reopen(IN, id)
@@ -263,7 +263,7 @@ describe('a user', () => {
   test.each([
     ['add', 'change', { add: true }],
     ['edit', 'delete', { edit: true }],
-  ])('who may only %s vouchers can %s none', async (right, action, rights) => {
+  ])('a user who may only %s vouchers can %s none', async (right, action, rights) => {
     const keeper = await world.person(`may only ${right}`)
     await world.employ(boss, office.gid, keeper, { [IN]: rights })
     const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
@@ -272,7 +272,7 @@ describe('a user', () => {
     await expect(attempt).rejects.toThrow('权限不足')
   })
 
-  test('reaches no voucher of another company', async () => {
+  test('a user reaches no voucher of another company', async () => {
     const stranger = await world.person('stranger')
     const other = new Office(world, stranger, await world.found(stranger, '乙公司'))
     const { id } = await office.save(IN, office.new(voucher()))
@@ -300,7 +300,7 @@ test('a user can delete stored items of a wage scheme, but no stored lines of a 
 })
 
 describe('a save whose answer got lost', () => {
-  test('is made once, however often it is sent', async () => {
+  test('a save whose answer got lost is made once, however often it is sent', async () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4), line({ name: '新品' }, 1)))
     const first = await office.save(IN, form, { isLost: true })
@@ -313,7 +313,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
   })
 
-  test('brings its messages when it is answered', async () => {
+  test('a save whose answer got lost brings its messages when it is answered', async () => {
     const form = office.new(voucher(line({ _id: 'gone' }, 1), line(await goods(), -2, { amount: -4 })))
     Object.assign(form.record, { supplier_fid: 'gone' })
     const { messages } = await office.save(IN, form, { isLost: true })
@@ -323,7 +323,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.save(IN, form)).messages).toEqual([])
   })
 
-  test('tells which lines were not posted, also of a voucher that was stored before', async () => {
+  test('a save whose answer got lost tells which lines were not posted, also of a voucher that was stored before', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 19.6)))
     await office.save(IN, form)
@@ -334,7 +334,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([19.6, 1])
   })
 
-  test('can be corrected by a user who may only add vouchers', async () => {
+  test('a save whose answer got lost can be corrected by a user who may only add vouchers', async () => {
     const adder = await world.person('adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
@@ -346,7 +346,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([5, 1])
   })
 
-  test('can be asked for by a user who may only change vouchers', async () => {
+  test('a save whose answer got lost can be asked for by a user who may only change vouchers', async () => {
     const editor = await world.person('editor')
     await world.employ(boss, office.gid, editor, { T_inProduct: { edit: true } })
     const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
@@ -356,7 +356,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
-  test('can’t be corrected a day later by a user who may only add vouchers, nor after a colleague has changed it', async () => {
+  test('a save whose answer got lost can’t be corrected a day later by a user who may only add vouchers, nor after a colleague has changed it', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()
@@ -377,7 +377,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('can’t be corrected by removing a line for which a worker has been paid meanwhile', async () => {
+  test('a save whose answer got lost can’t be corrected by removing a line for which a worker has been paid meanwhile', async () => {
     const form = office.new(voucher(line(await goods(9), 4), line(await goods(9), 1)))
     const { id: sid } = await office.save(OUT, form, { isLost: true })
     await update(world.db, 'T_outDetail', { sid }, { used: 1 })
@@ -386,7 +386,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
-  test('removes no lines that a colleague has stored', async () => {
+  test('a save whose answer got lost removes no lines that a colleague has stored', async () => {
     const { id: sid } = await office.save(OUT, office.new(voucher(line(await goods(9), 4), line(await goods(9), 1))))
     const { record } = await reopen(OUT, sid)
     record[CORRECTS_KEY] = [record.detail.pop().save_key]
@@ -394,7 +394,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
-  test('can be corrected again and again, and stores one voucher', async () => {
+  test('a save whose answer got lost can be corrected again and again, and stores one voucher', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 4), line(card, 1)))
     const { id } = await office.save(IN, form, { isLost: true })
@@ -411,7 +411,7 @@ describe('a save whose answer got lost', () => {
 })
 
 describe('a form that is out of date', () => {
-  test('does not undo what a colleague has saved since', async () => {
+  test('a form that is out of date does not undo what a colleague has saved since', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const [mine, his] = [await reopen(IN, id), await reopen(IN, id)]
@@ -424,7 +424,7 @@ describe('a form that is out of date', () => {
     expect(await stock(paper)).toEqual([0, 0])
   })
 
-  test('settles no debt and pays for no work twice', async () => {
+  test('a form that is out of date settles no debt and pays for no work twice', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const open = await reopen(OUT, sold.id)
     const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
@@ -541,7 +541,7 @@ describe('a receipt', () => {
     expect((await findOne(world.db, OUT, { _id: id }))!.used).toBe(refusal ? undefined : 1)
   })
 
-  test('is refused when the debt was deleted', async () => {
+  test('a receipt is refused when the debt was deleted', async () => {
     const id = await sold(100)
     await office.remove(OUT, id)
     await expect(office.save('T_inMoney', office.new(settles(id, 100)))).rejects.toThrow('第1项已被删除')
@@ -550,7 +550,7 @@ describe('a receipt', () => {
   test.each([
     [OUT, 'T_inMoney', '付款方'],
     [IN, 'T_outMoney', '收款方'],
-  ])('for %s settles in %s only debts of its own partner', async (tbname, money, title) => {
+  ])('a receipt for %s settles in %s only debts of its own partner', async (tbname, money, title) => {
     const owed = async () => (await office.save(tbname, office.new({ ...voucher(), dueAmount: 100 }))).id
     const foreign = office.new({ ...settles(await owed(), 100), supplier_fid: 'another' })
     await expect(office.save(money, foreign)).rejects.toThrow('操作被取消，第1项属于松针纸业')
@@ -564,7 +564,7 @@ describe('a receipt', () => {
     await office.remove(money, id)
   })
 
-  test('keeps its sum when its form has not loaded all lines', async () => {
+  test('a receipt keeps its sum when its form has not loaded all lines', async () => {
     const items = await Promise.all([5000, 600, -20].map(sold))
     const detail = items.map((id, at) => settles(id, [5000, 600, -20][at], { amount: [5000, 600, -20][at] }).detail[0])
     const { id } = await office.save('T_inMoney', office.new({ ...voucher(...detail), discount: 20, dueAmount: 5580 }))
@@ -578,7 +578,7 @@ describe('a receipt', () => {
 })
 
 describe('numbers', () => {
-  test('run on, and a form whose number was taken gets the next free one', async () => {
+  test('numbers run on, and a form whose number was taken gets the next free one', async () => {
     const number = async (record: Doc) => {
       const form = office.new({ ...voucher(), ...record })
       await office.save('T_outMoney', form)
@@ -593,7 +593,7 @@ describe('numbers', () => {
     expect(new Set(many).size).toBe(20)
   })
 
-  test('that users type stay, and a generated one follows from how many vouchers the partner has', async () => {
+  test('numbers that users type stay, and a generated one follows from how many vouchers the partner has', async () => {
     const [partner] = (await insert(world.db, 'T_groupBook', [{ gid: office.gid, groupCode: 'YD', nickname: '云朵' }]))
       .ids
     const number = async (record: Doc) => {
@@ -609,7 +609,7 @@ describe('numbers', () => {
 })
 
 describe('ordinary writes', () => {
-  test('give the next free number where a colleague got the one on the form', async () => {
+  test('ordinary writes give the next free number where a colleague got the one on the form', async () => {
     const { gid } = office
     const add = async (tbname: string, record: Doc, generated: string[] = []) => {
       const contentObj = { gid, ...record, ...(generated.length && { form_numbers: generated }) }
@@ -627,7 +627,7 @@ describe('ordinary writes', () => {
     expect(made).not.toHaveProperty('form_numbers')
   })
 
-  test('delete a voucher with all that it has moved, and neither delete nor exchange its lines alone', async () => {
+  test('ordinary writes delete a voucher with all that it has moved, and neither delete nor exchange its lines alone', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const open = await reopen(IN, id)
@@ -649,7 +649,7 @@ describe('ordinary writes', () => {
     expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
   })
 
-  test('reckon with today’s lines, not with those that a sheet has loaded hours ago', async () => {
+  test('ordinary writes reckon with today’s lines, not with those that a sheet has loaded hours ago', async () => {
     const form = office.new(voucher(line(await goods(), 4)))
     const { id } = await office.save(OUT, form)
     form.record.detail.push(line(await goods(), 1, { amount: 30 }))
@@ -716,7 +716,7 @@ describe('ordinary writes', () => {
     })
   })
 
-  test('delete no goods that a colleague sells at the same moment', async () => {
+  test('ordinary writes delete no goods that a colleague sells at the same moment', async () => {
     const turns = Array.from({ length: 10 }, async () => {
       const paper = await goods()
       const saving = office.save(IN, office.new(voucher(line(paper, 4))))
@@ -728,7 +728,7 @@ describe('ordinary writes', () => {
     await Promise.all(turns)
   })
 
-  test('delete no company that has vouchers, and no contact who is the partner of one', async () => {
+  test('ordinary writes delete no company that has vouchers, and no contact who is the partner of one', async () => {
     const gid = await world.found(boss, '丙公司')
     const mine = new Office(world, boss, gid)
     const contact = async (nickname: string) =>

@@ -118,7 +118,7 @@ describe('the embedded folder', () => {
     return { child, stored, gone: new Promise((resolve) => child.once('close', resolve)) }
   }
 
-  test('belongs to one process, and keeps every answered write when that one is killed', async () => {
+  test('the embedded folder belongs to one process, and keeps every answered write when that one is killed', async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length).toBeGreaterThan(20)
     // without this file the folder is still locked: in another container the process id in it says nothing
@@ -134,7 +134,7 @@ describe('the embedded folder', () => {
     await again.close()
   })
 
-  test('soon frees the disk space of a transaction that was undone', async () => {
+  test('the server soon frees the disk space of a transaction that was undone', async () => {
     const own = await openDatabase({ dataDir: join(folder, 'undone') })
     const undone = own.transaction(async (tx) => {
       for (let times = 0; times < 12; times++)
@@ -149,7 +149,7 @@ describe('the embedded folder', () => {
     await own.close()
   })
 
-  test('has a lock file for earlier builds, which counts only as long as the process that wrote it runs', async () => {
+  test('the lock file, which earlier builds need, counts only as long as the process that wrote it runs', async () => {
     const endedProcess = { id: process.pid, begin: 1 }
     writeFileSync(`${dataDir}.lock`, `${endedProcess.id} ${endedProcess.begin}`)
     const release = await lockFolder(dataDir)
@@ -161,7 +161,7 @@ describe('the embedded folder', () => {
     rmSync(`${dataDir}.lock`)
   })
 
-  test('is opened by one of many processes that start at once, also with a long path, and beside the socket of a dead one', async () => {
+  test('of many processes that start at once, one opens the folder, also with a long path, and beside the socket of a dead one', async () => {
     const deep = join(folder, 'deep'.repeat(30))
     mkdirSync(deep)
     for (const place of [join(folder, 'other'), join(deep, 'data')]) {

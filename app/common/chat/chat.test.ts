@@ -206,7 +206,7 @@ describe('a recording', () => {
     void say(friend(), { file: new File(['x'], '语音.mp3', { type: 'audio/mpeg' }), contentDuration: 60 })
   const fails = (status: number) => () => Promise.reject(new CloudError(`${status}`, status))
 
-  test('waits with the texts for a network, also while the app is closed, and is sent in its order', async () => {
+  test('a recording waits with the texts for a network, also while the app is closed, and is sent in its order', async () => {
     vi.mocked(upload).mockImplementation(fails(0))
     answer = () => undefined
     write('一')
@@ -223,7 +223,7 @@ describe('a recording', () => {
     expect([phone.size && [...phone.keys()].filter((key) => key.includes('unsent')), files.size]).toEqual([[], 0])
   })
 
-  test('that takes long to upload lets the texts behind it go first', async () => {
+  test('a recording that takes long to upload lets the texts behind it go first', async () => {
     let arrive = (_: string) => {}
     vi.mocked(upload).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
     speak()
@@ -237,7 +237,7 @@ describe('a recording', () => {
     expect(stored).toEqual(['二', '/files/x/语音.mp3'])
   })
 
-  test('that is refused is named, and the texts behind it are sent', async () => {
+  test('a recording that is refused is named, and the texts behind it are sent', async () => {
     vi.mocked(upload).mockImplementationOnce(fails(413))
     speak()
     write('二')
@@ -246,7 +246,7 @@ describe('a recording', () => {
     expect(stored).toEqual(['二'])
   })
 
-  test('for which the phone has no room: the user reads so at once, and again when closing the app has lost it', async () => {
+  test('the phone has no room for a recording: the user reads so at once, and again when closing the app has lost it', async () => {
     hasRoom = false
     vi.mocked(upload).mockImplementation(fails(0))
     speak()
@@ -257,7 +257,7 @@ describe('a recording', () => {
     expect(toast).toHaveBeenCalledWith(expect.stringContaining('没有保存下来'))
   })
 
-  test('that the user deletes in another window during its upload is not sent', async () => {
+  test('a recording that the user deletes in another window during its upload is not sent', async () => {
     let arrive = (_: string) => {}
     vi.mocked(upload).mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
     speak()
@@ -268,7 +268,7 @@ describe('a recording', () => {
     expect([stored, shown()]).toEqual([[], []])
   })
 
-  test('whose speaker is signed out is uploaded when he is back', async () => {
+  test('a recording whose speaker is signed out is uploaded when he is back', async () => {
     vi.mocked(upload).mockImplementation(fails(401))
     speak()
     await seconds(120)

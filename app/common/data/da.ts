@@ -79,7 +79,7 @@ const start = {
   policy: 0,
   sysInfo: {} as Record<string, any>,
   networkType: '',
-  /** The number of this build on the update page. */
+  /** The update page shows this code. */
   debugTime: '10160046',
 
   /** The directory of the current page, with a slash at both ends. */

@@ -37,7 +37,7 @@ function job() {
 const goods = { _id: 'g', name: '纸盒', brand: '白卡', size: '10*10', height: '300', color: '白', existCount: 5 }
 
 describe('a delivery note', () => {
-  test('names the contact, and the goods as they are counted for him', async () => {
+  test('a delivery note names the contact, and the goods as they are counted for him', async () => {
     vi.mocked(rowsOf).mockResolvedValueOnce([
       {
         nickname: '茶铺',
@@ -68,19 +68,19 @@ describe('a delivery note', () => {
     expect(detail[0]!.quantity).toBe(400)
   })
 
-  test('says what its goods were when they were sold, also to a user who may not see the goods', async () => {
+  test('a delivery note says what its goods were when they were sold, also to a user who may not see the goods', async () => {
     const sold = { name: '纸盒', brand: '', color: '', size: '10*10', height: '300' }
     const detail = [{ productId: 'g', sold, quantity: 4 }]
     await draftPrint({ outNumber: 'SP1', detail }, await page('production/outProduct'))
     expect(job().lines[1].slice(0, 4)).toEqual(['纸盒', '10*10', '300', '4'])
   })
 
-  test('names the customer also to a user who may not see the contacts', async () => {
+  test('a delivery note names the customer also to a user who may not see the contacts', async () => {
     await draftPrint({ outNumber: 'SP1', supplier: '茶铺', supplier_fid: 's' }, await page('production/outProduct'))
     expect(job().head[1].slice(0, 3)).toEqual(['SP1', '茶铺', ''])
   })
 
-  test('leaves out the samples that the form of a new contact has filled in', async () => {
+  test('a delivery note leaves out the samples that the form of a new contact has filled in', async () => {
     const made = { username: '李阿姨有限公司', telphone: '1', city: '广东省深圳市', liaisons: [{ name: '李阿姨' }] }
     vi.mocked(rowsOf).mockResolvedValueOnce([{ nickname: '李阿姨', ...made }])
     await draftPrint({ outNumber: 'SP1', supplier_fid: 's' }, await page('production/outProduct'))
@@ -90,13 +90,13 @@ describe('a delivery note', () => {
   test.each([
     ['小满', '小满'],
     [UNNAMED, ''],
-  ])('of an owner who is called %j is signed %j', async (nickname, signed) => {
+  ])('a delivery note of an owner who is called %j is signed %j', async (nickname, signed) => {
     Object.assign(da, { staffData: '', userInfo: { nickname } })
     await draftPrint({ outNumber: 'SP1', detail: [] }, await page('production/outProduct'))
     expect(job().operator).toBe(signed)
   })
 
-  test('keeps its shape whatever signs a value has', async () => {
+  test('a delivery note keeps its shape whatever signs a value has', async () => {
     const detail = [{ productId: { ...goods, name: '3#盒', brand: '￡', color: '€' }, remark: 'a;b@c' }]
     await draftPrint({ outNumber: 'SP1', detail }, await page('production/outProduct'))
     expect(job().lines[1][0]).toBe('3＃盒£欧元')
@@ -146,13 +146,16 @@ describe('any other record', () => {
   test.each([
     ['finance/salary', 'structure', '结算月'],
     ['personnel/attendance', 'supplier', '统计月'],
-  ])('of %s names its month, and the department also to a user who may not see it', async (directory, first, title) => {
-    const record = { [first]: '车间', [`${first}_fid`]: 'd', salaryDate: 1700000000000, dueAmount: 0 }
-    await print9({ ...record, detail: [] }, await page(directory), 'T_structure')
-    const { head } = job()
-    expect(head[1][head[0].indexOf(title)]).toBe('2023-11')
-    expect(head[1][head[0].indexOf('部组名称')]).toBe('车间')
-  })
+  ])(
+    'the print of %s names its month, and the department also to a user who may not see it',
+    async (directory, first, title) => {
+      const record = { [first]: '车间', [`${first}_fid`]: 'd', salaryDate: 1700000000000, dueAmount: 0 }
+      await print9({ ...record, detail: [] }, await page(directory), 'T_structure')
+      const { head } = job()
+      expect(head[1][head[0].indexOf(title)]).toBe('2023-11')
+      expect(head[1][head[0].indexOf('部组名称')]).toBe('车间')
+    },
+  )
 
   test('a receipt says how much was received, and calls what it settles by its name', async () => {
     const fa = await page('finance/inMoney')
@@ -192,7 +195,7 @@ describe('any other record', () => {
     ])
   })
 
-  test('with more than nine columns to a line is refused, unless its table says which ones to print', async () => {
+  test('a record with more than nine columns to a line is refused, unless its table says which ones to print', async () => {
     const fa = await page('finance/salary')
     fa.detail.printColumns = undefined
     expect(await print9({ detail: [] }, fa, 'T_structure')).toBe(false)
@@ -212,7 +215,7 @@ describe('any other record', () => {
     expect(job().lines[1]).toEqual(expect.arrayContaining(['茶铺', '40', '2023-11-15 06:13:20']))
   })
 
-  test('without lines or partner prints what there is', async () => {
+  test('a record without lines or partner prints what there is', async () => {
     await print9({ structureName: '仓库' }, await page('structure', -1), undefined)
     expect(job()).toMatchObject({ head: [['流水号'], ['']], lines: [['部组名称'], ['仓库']], result: '' })
   })
