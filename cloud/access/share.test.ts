@@ -79,7 +79,7 @@ describe('a share link shows', () => {
     expect(await visit(link, 'T_share', { M_action: 'TianJia', contentObj: { tbname: 'T_outProduct' } })).toBe(401)
   })
 
-  test('a signed-in stranger the same as a visitor, and his own records', async () => {
+  test('to a signed-in stranger as much as to a visitor, besides his own records', async () => {
     const stranger = await world.person('stranger')
     const link = await share('T_outProduct', ['shared'])
     await stranger.ask('T_address', 'TianJia', { contentObj: { name: '家' } })

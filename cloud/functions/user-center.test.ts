@@ -363,11 +363,11 @@ describe('a number with a closed account and a new one', () => {
     )
     return { status, agree: body.agree }
   }
-  const waiting = async () =>
+  const closedAccounts = async () =>
     (await world.visitor('uni-id-users', 'ChaXun', { matchObj: { telphone: `del_${mobile}` } })).data
   let old: any, young: any
 
-  test('a user who registers hears of the closed one first, and may open another all the same', async () => {
+  test('a user who registers is first told of his closed account, and may then open a new one', async () => {
     old = await register(mobile)
     await insert(world.db, 'T_group', [{ uid: old.userInfo._id, groupname: '青木工坊' }])
     expect(await change(old.userInfo._id, mark, old.token)).toMatchObject({ status: 200 })
@@ -378,7 +378,7 @@ describe('a number with a closed account and a new one', () => {
     expect(young).toMatchObject({ code: 0 })
   })
 
-  test('the closed one comes back only when its owner gives up the new one, which waits in its place', async () => {
+  test('a user gets his closed account back when he gives up the new one, which is then closed instead', async () => {
     turnClock(now() + DAY)
     const [_id, other] = [old.userInfo._id, young.userInfo._id]
     expect(await change(_id, back)).toEqual({ status: 409, agree: [other] })
@@ -386,21 +386,21 @@ describe('a number with a closed account and a new one', () => {
     expect(await change(_id, { ...back, replaces: other })).toMatchObject({ status: 200 })
     expect(await account('checkToken', {}, young.token)).toMatchObject({ code: 1 })
     expect(await login(mobile, 'six666')).toMatchObject({ code: 0, userInfo: { _id } })
-    expect(await waiting()).toMatchObject([{ _id: other }])
+    expect(await closedAccounts()).toMatchObject([{ _id: other }])
   })
 
-  test('of several closed ones, that with a company comes first; after thirty days none does', async () => {
+  test('of several closed accounts the user gets back the one with a company; after thirty days he gets none', async () => {
     turnClock(now() + 2 * DAY)
     const { token } = await login(mobile, 'six666')
     expect(await change(old.userInfo._id, mark, token)).toMatchObject({ status: 200 })
-    expect(await waiting()).toMatchObject([{ _id: old.userInfo._id }])
+    expect(await closedAccounts()).toMatchObject([{ _id: old.userInfo._id }])
     // an account with a job in a company counts like one that has founded a company
     const [another] = (await insert(world.db, 'uni-id-users', [{ ...mark, writeOff_date: now() - 1000 }])).ids
     await remove(world.db, 'T_group', { uid: old.userInfo._id })
     await insert(world.db, 'T_staff', [{ name_fid: another, gid: 'firm', state: '1' }])
-    expect(await waiting()).toMatchObject([{ _id: another }])
+    expect(await closedAccounts()).toMatchObject([{ _id: another }])
     turnClock(now() + 31 * DAY)
-    expect(await waiting()).toEqual([])
+    expect(await closedAccounts()).toEqual([])
     expect(await change(old.userInfo._id, back)).toMatchObject({ status: 404 })
   })
 })

@@ -65,7 +65,7 @@ test('two taps save once', async () => {
 
 const lost = new CloudError('连接失败', 0)
 
-test('the phone asks for a lost answer, and goes on with it as with any other', async () => {
+test('a phone that got no answer to a save asks for it, and then knows the new number and ids', async () => {
   const record = delivery()
   vi.mocked(call)
     .mockRejectedValueOnce(lost)

@@ -89,7 +89,7 @@ test('a check that failed without a network is repeated before the record is sav
   expect(editor.refused).toBe(2)
 })
 
-test('a colleague keeps his number when the new one is taken', async () => {
+test('a worker keeps his number when the user types one that a colleague has', async () => {
   const editor = form('personnel/staff', { _id: 's', name: '罗', jobNum: '0012' })
   editor.loaded = { ...editor.myCol }
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other', jobNum: '12' }])
