@@ -1,2 +1,2 @@
-/** What a component tells its page: the place of the column, what has happened, and the data for it. */
+/** What a component tells its page: the place of a column or line (-1: none), what has happened, and its data. */
 export type MainEvent = [index: number, kind: string, payload: any, name?: any]
