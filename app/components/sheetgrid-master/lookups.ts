@@ -52,8 +52,7 @@ export function itemsOf({ source = [] }: Column, found: Item[] = []): Item[] {
   return [...new Map([...own, ...found].map((one) => [one.value, one])).values()]
 }
 
-/** For columns that have no items of their own. */
-export async function commonItems(): Promise<Item[]> {
+export async function itemsForAnyColumn(): Promise<Item[]> {
   const reply = await read(`${settings.httpUrl}/get_label`).catch(() => undefined)
   return Object.values(reply?.data ?? {}).map(toItem)
 }
