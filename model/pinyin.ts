@@ -4,7 +4,7 @@ type Read = (character: string) => string
 let read: Read | undefined
 let loading: Promise<void> | undefined
 
-/** To be called before numbers are made: these begin with initials. */
+/** To be awaited before the functions below, which need the readings. */
 export function loadPinyin(): Promise<void> {
   loading ??= import('pinyin-pro').then(
     ({ pinyin }) => {
@@ -26,7 +26,7 @@ export const pinyinOf = (text: unknown) =>
     .map((character) => (/[A-Za-z0-9]/.test(character) ? character : readingOf(character)))
     .join('')
 
-/** 财务部 gives CWB. */
+/** 财务部 gives CWB. Of Latin letters only capitals stay. */
 export const initialsOf = (text: unknown) => pinyinOf(text).replace(/[^A-Z]/g, '')
 
 /** Returns an empty text if the character has no reading. */

@@ -28,21 +28,21 @@ export function windowsOf(shift: Doc): Windows {
     shift.downEnd,
   ].map(secondsOf) as [number, number, number, number, number, number]
   const isOvernight = (isFilled(shift.downEnd) ? downEnd : end) < start
-  const isFromEvening = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
-  const after = (time: number, before: number) => (isOvernight && time < before ? time + DAY_SECONDS : time)
-  const over = after(end, start)
+  const startsEveningBefore = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
+  const notBefore = (earlier: number, time: number) => (isOvernight && time < earlier ? time + DAY_SECONDS : time)
+  const over = notBefore(start, end)
   const given = (field: string, time: number, usual: number) => (isFilled(shift[field]) ? time : usual)
   return {
     shift,
     start,
     end: over,
     up: [
-      given('upStart', isFromEvening ? upStart - DAY_SECONDS : upStart, start - AROUND),
-      given('upEnd', after(upEnd, upStart), start + AROUND),
+      given('upStart', startsEveningBefore ? upStart - DAY_SECONDS : upStart, start - AROUND),
+      given('upEnd', notBefore(upStart, upEnd), start + AROUND),
     ],
     down: [
-      given('downStart', after(downStart, start), over - AROUND),
-      given('downEnd', after(downEnd, start), over + AROUND),
+      given('downStart', notBefore(start, downStart), over - AROUND),
+      given('downEnd', notBefore(start, downEnd), over + AROUND),
     ],
   }
 }
@@ -78,10 +78,11 @@ export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, 
     const today = startOfChinaDay(time)
     const [yesterday, tomorrow] = [today - DAY, today + DAY]
     const nights = shifts.filter(({ down }) => secondsAfter(yesterday, time) <= down[1])
-    if (nights.some((night) => hasCome(yesterday, night))) return yesterday
+    const isAtNightWork = nights.some((night) => hasCome(yesterday, night))
+    if (isAtNightWork) return yesterday
     const now = secondsAfter(today, time)
-    const isEarly = shifts.some(({ up }) => isIn(secondsAfter(tomorrow, time), up))
-    if (isEarly && !isGoing(today, now)) return tomorrow
+    const comesForTomorrow = shifts.some(({ up }) => isIn(secondsAfter(tomorrow, time), up))
+    if (comesForTomorrow && !isGoing(today, now)) return tomorrow
     // if the punch fits no shift of today, he may have forgotten to punch in yesterday evening
     return nights.length && !shifts.some(({ up, down }) => isIn(now, up) || isIn(now, down)) ? yesterday : today
   }

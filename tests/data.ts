@@ -1,4 +1,4 @@
-/** The data with which the servers of the tests start. They are made once for each build and day, and then copied. */
+/** The data with which the servers of the tests start, made once for each build and day. Each server gets a copy. */
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { cp, mkdir, rename, rm } from 'node:fs/promises'
@@ -26,24 +26,24 @@ export async function dataFor(content: keyof typeof contents): Promise<string> {
   const made = `dist/.data/${formatDate(Date.now(), 'YYYY-MM-DD').data}`
   await mkdir(made, { recursive: true })
   const folder = `${made}/${content}`
-  const begun = `${folder}-${inject('runId')}`
+  const unfinished = `${folder}-${inject('runId')}`
   while (!existsSync(folder)) {
-    const isMine = await mkdir(begun).then(
+    const isMine = await mkdir(unfinished).then(
       () => true,
       () => false,
     )
-    if (isMine) await make(content, begun, folder)
+    if (isMine) await make(content, unfinished, folder)
     else await pause(100)
   }
   return folder
 }
 
-async function make(content: keyof typeof contents, begun: string, folder: string) {
+async function make(content: keyof typeof contents, unfinished: string, folder: string) {
   try {
-    await contents[content](begun)
-    await rename(begun, folder)
+    await contents[content](unfinished)
+    await rename(unfinished, folder)
   } catch (reason) {
-    await rm(begun, { recursive: true, force: true })
+    await rm(unfinished, { recursive: true, force: true })
     // a test run that was started at the same time may have made the folder first
     if (!existsSync(folder)) throw reason
   }

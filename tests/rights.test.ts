@@ -12,13 +12,13 @@ import { testServer } from '#cloud/testing.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: () => {} }))
 
-/** Not compared: tables with rights beyond their description, and `22222`, which is never stored. */
+/** Not compared: tables with rights beyond their description, and the table `22222`, which has no records. */
 const differ = [...specialCollections, 'T_share', '22222']
 const tables = places
   .map(({ route, data }) => ({ route, data, tbname: data.tbname.trim() }))
   .filter(({ tbname, data }) => tbname && data.tb_options && !differ.includes(tbname))
 
-test('lists and forms offer each user exactly what the server allows him', async () => {
+test('pages offer each user exactly what the server allows him', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const firm = await world.found(boss, '甲公司')

@@ -38,7 +38,7 @@ export default defineComponent({
     },
   },
   methods: {
-    needsCompany(): boolean {
+    waitsForCompany(): boolean {
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
     /** `opid` is the option in the address that says what the page loads: with "guId" the records of the user. */
@@ -48,13 +48,13 @@ export default defineComponent({
       const { opid, optionid } = await startLoading(options, this.fa, directory)
       const go = () => {
         // what the user enters here belongs to the company in the address
-        if (this.needsCompany() && !da.share) goToCompany(optionid)
+        if (this.waitsForCompany() && !da.share) goToCompany(optionid)
         // unlike a tab page, this one keeps its company when the user changes to another
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)
       }
-      if (this.needsCompany() && !da.share) ready(this.$life, 'company', go)
+      if (this.waitsForCompany() && !da.share) ready(this.$life, 'company', go)
       else go()
     },
     startLoading(_optionid?: string, _opid?: string) {},

@@ -9,8 +9,9 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** A personal table then opens only with the id of the user in its address. Usually any id shows him his own rows. */
+  /** An address with the id of another user then opens no sheet. Usually it shows the user his own rows. */
   ownIdOnly?: boolean
+  /** After each entry: the ratios of all shareholders follow their amounts, for example. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown
 }
 

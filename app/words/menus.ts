@@ -19,7 +19,9 @@ export type TileTab = (typeof tileTabs)[number]
 const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
-/** The menu of a company. Only the administrator sees entries with the mark "TS_". */
+/** Their names are marked "TS_": only the administrator sees them. */
+export const isForAdministrator = ({ cnName }: { cnName?: string }) => Boolean(cnName?.includes('TS_'))
+
 export const companyMenu = (mark = ''): Menus => ({
   noapp: [
     companyEntry('股权设定-H5', 'stock/Table'),

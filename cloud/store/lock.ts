@@ -48,8 +48,10 @@ const lockForOlder: Lock = async (folder) => {
 
 /** When a process has started: another one may have its id by now. Empty after its end, and where it can't be told. */
 function beginOf(pid: number) {
-  const stat = contentOf(`/proc/${pid}/stat`).split(') ').at(-1)!.split(' ')
-  return stat[0] === 'Z' || stat[0] === 'X' ? '' : (stat[19] ?? '')
+  const behindName = contentOf(`/proc/${pid}/stat`).split(') ').at(-1)!.split(' ')
+  const [state, startTime = ''] = [behindName[0], behindName[19]]
+  const isDead = state === 'Z' || state === 'X'
+  return isDead ? '' : startTime
 }
 
 function contentOf(file: string) {

@@ -12,7 +12,6 @@ interface Terms {
   onAllStored: () => void
 }
 
-/** Resolves false where `mayReplace` refuses. */
 export async function moveRecords(from: Database, to: Database, terms: Terms): Promise<boolean> {
   const tables = await tablesOf(from)
   const all = joined(
@@ -46,7 +45,7 @@ interface Table {
   columns: Sql
 }
 
-/** All tables but `migrations`: each database knows itself which scripts it has run. */
+/** All tables but `migrations`: it says which scripts have run on this database. */
 async function tablesOf(db: Database): Promise<Table[]> {
   const rows = await db.query<{ tbname: string; columns: string }>(sql`
     select relname::text as tbname, json_agg(attname order by attnum)::text as columns
@@ -71,11 +70,11 @@ const piecesOf = (db: Database, { table }: Table) =>
   db.query<Piece>(sql`
     select min(place)::text as first, max(place)::text as last
     from (
-      select ctid as place, (row_number() over places - 1) / ${RECORDS_AT_ONCE}::int as many,
-        sum(octet_length(one::text)) over places / ${BYTES_AT_ONCE}::int as long
+      select ctid as place, (row_number() over places - 1) / ${RECORDS_AT_ONCE}::int as piece_by_count,
+        sum(octet_length(one::text)) over places / ${BYTES_AT_ONCE}::int as piece_by_size
       from ${table} as one window places as (order by ctid)
     ) as placed
-    group by many, long order by min(place)`)
+    group by piece_by_count, piece_by_size order by min(place)`)
 
 async function copy(from: Database, to: Database, { table, columns }: Table, { first, last }: Piece) {
   const [{ records }] = await from.query<{ records: string }>(sql`

@@ -13,7 +13,8 @@ beforeAll(async () => {
   ;[gid, elsewhere] = [await world.found(boss, '甲公司'), await world.found(boss, '乙公司')]
   const manager = (company: string, name: string) => ({ gid: company, name, position: '店长', state: '1' })
   const staff = [manager(gid, '沈'), manager(gid, '林'), manager(elsewhere, '许')]
-  managers = (await insert(world.db, 'T_staff', staff)).ids.slice(0, 2)
+  const [first, second] = (await insert(world.db, 'T_staff', staff)).ids as [string, string]
+  managers = [second, first]
   const mayAsk = { T_holiday: { add: true }, T_lendMoney: { add: true }, T_declareMoney: { add: true } }
   const own = await world.employ(boss, gid, clerk, mayAsk)
   const { position_fid } = (await world.stored('T_staff', own))!
@@ -40,7 +41,12 @@ async function send({ name, payload }: ReturnType<typeof saving>, more: Doc = {}
 test.each([
   ['leave', 'T_holiday', '请假', {}],
   ['a loan', 'T_lendMoney', '借款', { amount: 30 }],
-  ['a claim without lines', 'T_declareMoney', '报销', { supplier: '韩', supplier_fid: 'k', detail: [] }],
+  [
+    'a claim for money that is not spent yet',
+    'T_declareMoney',
+    '报销',
+    { supplier: '韩', supplier_fid: 'k', detail: [] },
+  ],
 ])(
   '%s is stored with one request for approval, however often it is sent or asked for',
   async (_, tbname, type, record) => {
@@ -51,7 +57,7 @@ test.each([
     const empty = { startDate: '', staff: '', images: '', files: '', remark: '' }
     const times = { register_date: expect.any(Number), up_time: expect.any(Number) }
     const by = { uid: clerk.uid, gid, register_ip: '127.0.0.1' }
-    const boss_ids = [...managers.toReversed(), boss.uid]
+    const boss_ids = [...managers, boss.uid]
     expect(filed).toEqual([
       { _id: expect.any(String), productId: id, tbname, type, boss_ids, ...empty, ...times, ...by },
     ])
@@ -74,7 +80,7 @@ test('an older app that files the request itself finds it there, and adds no sec
 
 test.each([
   ['a user who corrects his loan after a lost answer has to ask again', true],
-  ['also when the correction does not name the company', false],
+  ['also when the app does not say to which company the loan belongs', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)
@@ -127,7 +133,7 @@ test.each<[string, string, Doc, Doc, Doc]>([
 
 test('a user can’t choose who approves his request, and a refused record files none', async () => {
   const { id } = await send(saving('T_holiday', { boss_ids: ['friend'], productId: 'another', position: '员工' }))
-  expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers.toReversed(), boss.uid] }])
+  expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers, boss.uid] }])
   const before = (await find(world.db, 'T_audit', {})).length
   expect((await send(saving('T_holiday', { gid: elsewhere }))).status).toBe(403)
   const late = saving('T_holiday')
@@ -137,13 +143,13 @@ test('a user can’t choose who approves his request, and a refused record files
 
 test('records that need no approval file no request', async () => {
   const line = { name: '打车', quantity: 1, unitPrice: 30, unit: '次' }
-  const claim = await send(saving('T_declareMoney', { supplier: '韩', supplier_fid: 'k', detail: [line] }))
+  const claimForSpentMoney = await send(saving('T_declareMoney', { supplier: '韩', supplier_fid: 'k', detail: [line] }))
   const customer = await send(saving('T_groupBook', { nickname: '白鹭' }), {}, boss)
   // the founder has no position, and so no superior
   const own = await send(saving('T_holiday'), {}, boss)
-  const list = await clerk.ask('T_lendMoney', 'TianJia', { contentObj: [{ gid, amount: 5 }] })
-  await boss.ask('T_lendMoney', 'XiuGai', { matchObj: { _id: list.ids![0], gid }, contentObj: { amount: 6 } })
-  const ids = [claim.id, customer.id, own.id, ...list.ids!]
+  const imported = await clerk.ask('T_lendMoney', 'TianJia', { contentObj: [{ gid, amount: 5 }] })
+  await boss.ask('T_lendMoney', 'XiuGai', { matchObj: { _id: imported.ids![0], gid }, contentObj: { amount: 6 } })
+  const ids = [claimForSpentMoney.id, customer.id, own.id, ...imported.ids!]
   expect(ids).toEqual(ids.map(() => expect.any(String)))
   expect(await findOne(world.db, 'T_audit', { productId: { $in: ids } })).toBeUndefined()
 })

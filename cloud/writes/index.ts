@@ -15,7 +15,7 @@ import { saveHelp } from './help.ts'
 import { shareholdings } from './shareholdings.ts'
 import { ordinaryWrites } from './ordinary.ts'
 import { refuseOwnRights, refuseOwnPromotion } from './promotion.ts'
-import { withTodaysNumbers, withoutStoredPunches } from './punches.ts'
+import { withPresentNumbers, withoutStoredPunches } from './punches.ts'
 import { changeRights } from './rights.ts'
 import { share } from './share.ts'
 import { keepPunches, refuseIfPunched } from './staff.ts'
@@ -34,7 +34,7 @@ const refuse: Writer = async () => {
 /** What tables do besides when a user adds (TianJia), changes (XiuGai), deletes (ShanChu) or sets a default (MoRen). */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
-  T_attData: { TianJia: wrap(withTodaysNumbers, withoutStoredPunches), XiuGai: withTodaysNumbers },
+  T_attData: { TianJia: wrap(withPresentNumbers, withoutStoredPunches), XiuGai: withPresentNumbers },
   T_config: ignored,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeMessages },

@@ -8,7 +8,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 import { lockRows, Refusal, sql, timeIn, type Database, type Sql } from '#cloud/store/index.ts'
 
 /** Machines may write zeros in front of a number. */
-function hasNumber(number: string): Sql {
+function isOfNumber(number: string): Sql {
   const written = sql`btrim(doc ->> 'jobNum')`
   if (!/^\d+$/.test(number)) return sql`${written} = ${number}::text`
   return sql`${written} = lpad(${number}::text, greatest(length(${written}), ${number.length}::int), '0')`
@@ -17,7 +17,7 @@ function hasNumber(number: string): Sql {
 export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
   const [punch] = await db.query(sql`
     select from "T_attData" where gid = ${staff.gid}::text and (
-      doc ->> 'jobNum_fid' = ${staff._id}::text or ${hasNumber(jobNumberOf(staff))} and doc ->> 'jobNum' <> ''
+      doc ->> 'jobNum_fid' = ${staff._id}::text or ${isOfNumber(jobNumberOf(staff))} and doc ->> 'jobNum' <> ''
     ) limit 1`)
   return Boolean(punch)
 }
@@ -25,7 +25,7 @@ export async function hasPunches(db: Database, staff: Doc): Promise<boolean> {
 export async function renumber(tx: Database, staff: Doc, jobNum: unknown): Promise<void> {
   await tx.query(sql`
     update "T_attData" set doc = doc || jsonb_build_object('jobNum', ${String(jobNum)}::text)
-    where gid = ${staff.gid}::text and ${hasNumber(jobNumberOf(staff))}
+    where gid = ${staff.gid}::text and ${isOfNumber(jobNumberOf(staff))}
       and coalesce(doc ->> 'jobNum_fid', '') in ('', ${staff._id}::text)`)
 }
 
@@ -51,8 +51,8 @@ function storedAt(db: Database, gid: string, punches: Doc[]) {
     where gid = ${gid}::text and ${timeIn('attTime')} = any(${times}::text[]::numeric[])`)
 }
 
-/** The person may have got another number since the form for his punch was opened: the punch gets today's. */
-export const withTodaysNumbers: Writer = async (write, writeAsUsual) => {
+/** The person may have got another number since the form for his punch was opened: the punch gets the present one. */
+export const withPresentNumbers: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   const { contentObj, matchObj } = datar
   const punches: Doc[] = [contentObj ?? []].flat()
@@ -73,7 +73,7 @@ export const withTodaysNumbers: Writer = async (write, writeAsUsual) => {
   })
   const sent = Array.isArray(contentObj) ? renumbered : renumbered[0]
   const reply = await writeAsUsual({ ...write, datar: { ...datar, contentObj: sent } })
-  // the punch would count for the next person who gets this number
+  // undoes the write: the punch would count for the next person who gets this number
   if (datar.M_action === 'TianJia' && punches.some((punch) => punch.jobNum_fid && !personOf(punch)))
     throw new Refusal('员工已被删除，请重新选择', 409)
   return reply

@@ -59,5 +59,5 @@ async function pullDown({ page, shown, card }: Phone) {
   const after = await cards.count()
   await shown().locator('.more-button').scrollIntoViewIfNeeded()
   const next = await cards.nth(after).locator('h2').textContent()
-  console.log(`pulled down: ${after} of ${before} cards anew in ${ms(took)}, then comes ${next}`)
+  console.log(`pulled down: ${after} of ${before} cards anew in ${ms(took)}, the next one is ${next}`)
 }

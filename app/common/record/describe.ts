@@ -31,6 +31,6 @@ function nameOf(record: Doc, fa: PageData): string {
 
 /** For example the person who has made an application. */
 function nameOfReferred(record: Doc, fa: PageData): string {
-  const { record: referred = {}, page } = referredBy(fa, record) ?? {}
+  const { record: referred = {}, page } = referredBy(fa, record.productId) ?? {}
   return String(referred.name || referred[page?.tb_options?.listMode[1]?.colname ?? ''] || '')
 }

@@ -16,7 +16,7 @@ export interface Referred {
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
 /** The goods that a line names, for example. Undefined when it names none, or when they are not loaded. */
-export function referredBy(fa: PageData, { productId }: Doc): Referred | undefined {
+export function referredBy(fa: PageData, productId: any): Referred | undefined {
   if (namingField(fa)) return fa.referred?.[productId]
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }

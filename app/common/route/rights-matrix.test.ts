@@ -7,6 +7,7 @@ import { matrixRows, noteOn } from './rights-matrix.ts'
 const routes = buildRoutes(pageFiles, tableAt)
 const names = matrixRows(routes, '').map((row) => row.cnName)
 const look = { add: false, del: false, edit: false, look: true }
+const rightToMenus = { tbname: '', permission: look }
 
 test('the owner sets rights for the tables and menus of his company, in the order of the menus', () => {
   const some = ['报销', '财务', '集团联系人', '人事', '员工', '商品入库', '生产', '商品名称', '记工', '部组']
@@ -14,7 +15,7 @@ test('the owner sets rights for the tables and menus of his company, in the orde
 })
 
 test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '测试', '地址', '简历', '反馈', 'Vesko'])(
-  'no position has a say in %s',
+  'the owner sets no rights for %s',
   (name) => {
     expect(routes.some((entry) => entry.cnName === name)).toBe(true)
     expect(names).not.toContain(name)
@@ -22,7 +23,7 @@ test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '�
 )
 
 test('each row shows the rights that the position has in its table', () => {
-  const rows = matrixRows(routes, [{ tbname: '', permission: { ...look } }], ['商品名称'])
+  const rows = matrixRows(routes, [rightToMenus], ['商品名称'])
   expect(rows.filter((row) => row.check).map((row) => row.cnName)).toEqual(['财务', '人事', '生产'])
   expect(rows.some((row) => row.cnName === '商品名称')).toBe(false)
 })

@@ -18,8 +18,7 @@ export interface CardLine {
   label: string
   text: string
   wide: boolean
-  /** The line is the last message of a chat: a loudspeaker stands before it. */
-  spoken?: boolean
+  isLastMessage?: boolean
 }
 
 export interface Mark {
@@ -77,7 +76,7 @@ function lastMessage(log: Doc[], colname: string, fa: PageData): CardLine[] {
   if (!word) return []
   const text = previewOf(word as LogItem)
   return [
-    { colname, label: '', text, wide: true, spoken: true },
+    { colname, label: '', text, wide: true, isLastMessage: true },
     ...(word.createTime ? [{ colname, label: '', text: gettime(word.createTime), wide: true }] : []),
   ]
 }
@@ -139,7 +138,7 @@ const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listM
 
 /** The layout of the smaller card for the goods of a line, for example; undefined when there is none. */
 export function nestedSlots(record: Doc, fa: PageData, { shortens }: Variant): CardSlot[] | undefined {
-  const slots = slotsOf(referredBy(fa, record)?.page)
+  const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined
   // visitors of a shared page get only what the smaller card shows
   if (shortens === 'if the record has lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots

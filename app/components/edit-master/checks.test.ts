@@ -75,7 +75,7 @@ test('a check that failed without a network is repeated before the record is sav
   expect([editor.refused, editor.unreadErrors]).toEqual([1, []])
   // the user has not tapped 保存, and needs no message
   expect(toast).not.toHaveBeenCalled()
-  // an earlier save has no answer: "not stored" may be untrue
+  // while an earlier save has no answer, "not stored" may be untrue
   editor.myCol[SENT_KEY] = {}
   await check({ ...editor, phase: 'saving' })
   expect(toast).not.toHaveBeenCalled()

@@ -85,21 +85,22 @@ test('lines are found by the words that find their goods, or by their own name',
 })
 
 const twoWords = { $and: [{ $or: [{ name: has('a'), size: has('9') }, { name: has('a 9') }] }] }
+const emptyForm = {}
 const number = { $and: [{ $or: [{ name: has('a12') }, { number: has('a12') }] }] }
 
 test.each([
   ['the words', { name: has('a') }, { name: has('b') }, { name: has('a') }],
-  ['the form', { name: has('a') }, { name: has('b') }, { name: has('b') }, {}],
+  ['the form', { name: has('a') }, { name: has('b') }, { name: has('b') }, emptyForm],
   ['the form, after the words were deleted', { name: has('') }, { name: has('b') }, { name: has('b') }],
-  ['both, in different fields', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, {}],
+  ['both, in different fields', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, emptyForm],
   ['two words', twoWords, { name: has('b') }, twoWords],
-  ['the form, after two words', twoWords, { name: has('b') }, { name: has('b') }, {}],
+  ['the form, after two words', twoWords, { name: has('b') }, { name: has('b') }, emptyForm],
   ['both, if the word may also be the number of a record', number, { name: has('b') }, { name: has('b'), ...number }],
 ])(
   'when typed words and the filter form ask for the same field, the newer one counts: %s',
-  (_, words, searchFilter, matchObj, before = searchFilter as object) => {
+  (_, words, searchFilter, matchObj, formBefore = searchFilter as object) => {
     const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun' } }
-    const wanted = stillWanted(words, before, searchFilter)
+    const wanted = stillWanted(words, formBefore, searchFilter)
     expect(searchRequest({ pageSize: 10, searchFilter } as any, own, wanted).datar.matchObj).toEqual(matchObj)
   },
 )

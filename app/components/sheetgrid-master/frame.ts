@@ -11,7 +11,7 @@ export class Frame {
   private block?: Block
   private line = -1
   /** How far the sheet was scrolled before another page covered it. */
-  private place = { top: 0, left: 0 }
+  private scrolledTo = { top: 0, left: 0 }
   private height = 0
 
   /** Called on scrolling, before anything is drawn: measuring the page after that is slow on a phone. */
@@ -33,7 +33,7 @@ export class Frame {
   }
 
   private scrolled() {
-    if (this.height) this.place = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
+    if (this.height) this.scrolledTo = { top: this.holder.scrollTop, left: this.holder.scrollLeft }
     this.onScroll()
     this.lines.draw()
     this.draw()
@@ -44,7 +44,7 @@ export class Frame {
     const before = this.height
     this.height = Math.max(this.holder.clientHeight - HEAD, 0)
     if (!this.height || this.height === before) return
-    const { top, left } = this.place
+    const { top, left } = this.scrolledTo
     this.onResize()
     this.holder.scrollTo({ top, left })
     // the phone's keyboard has opened over the selected cell
@@ -60,7 +60,7 @@ export class Frame {
   /** `isMoved`: rows were inserted above the selected cells. The sheet scrolls along, so that they stay in place. */
   frameCells(block: Block, isMoved = false) {
     const before = this.line
-    const isSeen = before * ROW >= this.place.top && before * ROW < this.place.top + this.height
+    const isSeen = before * ROW >= this.scrolledTo.top && before * ROW < this.scrolledTo.top + this.height
     this.block = block
     this.draw()
     // the focus stays on the sheet: this tells screen readers which cell is selected
@@ -73,11 +73,11 @@ export class Frame {
     const { x1, y1, x2, y2 } = this.block
     const { left, width } = this.widths.spanOf(x1, x2)
     // row numbers and first column do not scroll sideways, and cover the frame around other cells
-    const scrolled = this.place.left
-    const edge = scrolled + this.widths.heldWidth
-    const isHeld = left === this.widths.numbers
-    const start = isHeld ? scrolled + left : Math.max(left, edge)
-    const end = isHeld ? Math.max(left + width, edge) : left + width
+    const { left: hidden } = this.scrolledTo
+    const edge = hidden + this.widths.fixedWidth
+    const startsInFixedColumn = left === this.widths.numbers
+    const start = startsInFixedColumn ? hidden + left : Math.max(left, edge)
+    const end = startsInFixedColumn ? Math.max(left + width, edge) : left + width
     const [first, last] = this.linesOf(y1, y2)
     this.line = first
     Object.assign(this.box.style, {
@@ -94,18 +94,19 @@ export class Frame {
     if (line !== last) return
     const top = line * ROW
     const { left, width } = this.widths.spanOf(x, x)
-    const place = (from: number, start: number, end: number, room: number) =>
+    const scrolledFor = (from: number, start: number, end: number, room: number) =>
       start < from ? start : end > from + room ? end - room : from
-    holder.scrollTop = place(holder.scrollTop, top, top + ROW, this.height)
-    const { numbers, heldWidth } = this.widths
-    if (left > numbers) holder.scrollLeft = place(holder.scrollLeft, left - heldWidth, left + width, holder.clientWidth)
+    holder.scrollTop = scrolledFor(holder.scrollTop, top, top + ROW, this.height)
+    const { numbers, fixedWidth } = this.widths
+    if (left > numbers)
+      holder.scrollLeft = scrolledFor(holder.scrollLeft, left - fixedWidth, left + width, holder.clientWidth)
   }
 
   toTop() {
     this.holder.scrollTop = 0
   }
 
-  get page() {
+  get rowsInSight() {
     return Math.max(Math.floor(this.height / ROW), 1)
   }
 

@@ -95,7 +95,7 @@ export class Grid {
     return this.options.data.indexOf(row)
   }
 
-  /** When a search hides all these rows, the last line comes before the first. */
+  /** The lines on the screen with these rows. If a search hides them all, `last` is smaller than `first`. */
   private linesOf(y1: number, y2: number): [first: number, last: number] {
     if (!this.foundPlaces) return [y1, y2]
     const first = this.foundPlaces.findIndex((y) => y >= y1)
@@ -105,7 +105,7 @@ export class Grid {
   /** The row so many lines further down on the screen, if there is one. */
   rowFrom(y: number, lines: number): number | undefined {
     if (this.foundPlaces) return this.foundPlaces[this.foundPlaces.indexOf(y) + lines]
-    return this.options.data[y + lines] && y + lines
+    return y + lines in this.options.data ? y + lines : undefined
   }
 
   /** The same, but at most the first or the last row. */
@@ -155,7 +155,7 @@ export class Grid {
 
   remove(rows: Cells[]) {
     const gone = new Set(rows)
-    this.show(this.options.data.filter((row) => !gone.has(row)))
+    this.replaceAll(this.options.data.filter((row) => !gone.has(row)))
   }
 
   private keepEmptyRow() {
@@ -166,10 +166,10 @@ export class Grid {
   sort(x: number, descending: boolean) {
     const { columns, data } = this.options
     const filled = data.filter((row) => !isBlank(row))
-    this.show(inOrder(filled, columns[x]!, (row) => row[x], descending))
+    this.replaceAll(inOrder(filled, columns[x]!, (row) => row[x], descending))
   }
 
-  show(rows: Cells[]) {
+  replaceAll(rows: Cells[]) {
     const { data } = this.options
     data.length = 0
     for (const row of rows) data.push(row)
@@ -196,8 +196,8 @@ export class Grid {
     const shown = columns.flatMap((column, x) => (column.hidden ? [] : [{ column, x }]))
     const holds = (row: Cells) =>
       shown.some(({ column, x }) => textOf(row[x], column).toLowerCase().includes(this.searchText))
-    const isShown = (row: Cells) => this.foundRows.has(row) || (holds(row) && Boolean(this.foundRows.add(row)))
-    this.foundPlaces = this.searchText ? data.flatMap((row, y) => (isShown(row) ? [y] : [])) : undefined
+    if (this.searchText) for (const row of data) if (!this.foundRows.has(row) && holds(row)) this.foundRows.add(row)
+    this.foundPlaces = this.searchText ? data.flatMap((row, y) => (this.foundRows.has(row) ? [y] : [])) : undefined
     this.draw()
   }
 

@@ -119,8 +119,8 @@ const moves: Record<string, Move> = {
   ArrowRight: columnBeside(1),
   ArrowUp: rowBelow(-1),
   ArrowDown: rowBelow(1),
-  PageUp: (sheet, at) => rowBelow(-sheet.grid!.frame.page)(sheet, at, false),
-  PageDown: (sheet, at) => rowBelow(sheet.grid!.frame.page)(sheet, at, false),
+  PageUp: (sheet, at) => rowBelow(-sheet.grid!.frame.rowsInSight)(sheet, at, false),
+  PageDown: (sheet, at) => rowBelow(sheet.grid!.frame.rowsInSight)(sheet, at, false),
   Home: (sheet, { y }, toEdge) => ({ ...firstCell(sheet), ...(!toEdge && { y }) }),
   End: ({ grid }, { y }, toEdge) => ({
     x: grid!.options.columns.findLastIndex(({ hidden }) => !hidden),

@@ -4,18 +4,18 @@ import type { Column } from '#model/table.ts'
 import { readingOf, textOf } from '#app/fields/readings.ts'
 import { isEmpty } from '#app/fields/words.ts'
 
-type Place = number | string
+type SortKey = number | string
 
 const collator = new Intl.Collator('zh-CN', { numeric: true })
 
-function placeOf(value: unknown, column: Column): Place {
+function keyOf(value: unknown, column: Column): SortKey {
   const size = readingOf(column).order?.(value) ?? NaN
   if (!Number.isNaN(size)) return size
   const text = textOf(value, column)
   return isNumeric(text) ? toNumber(text) : text
 }
 
-function compare(a: Place, b: Place) {
+function compare(a: SortKey, b: SortKey) {
   if (typeof a === 'number' && typeof b === 'number') return a - b
   if (typeof a === 'string' && typeof b === 'string') return collator.compare(a, b)
   return typeof a === 'number' ? -1 : 1
@@ -23,12 +23,12 @@ function compare(a: Place, b: Place) {
 
 /** Records without a value in this column come last in both directions. */
 export function inOrder<One>(all: One[], column: Column, valueOf: (one: One) => unknown, descending: boolean): One[] {
-  const [empty, filled]: [One[], { one: One; place: Place }[]] = [[], []]
+  const [empty, filled]: [One[], { one: One; key: SortKey }[]] = [[], []]
   for (const one of all) {
     const value = valueOf(one)
     if (isEmpty(value)) empty.push(one)
-    else filled.push({ one, place: placeOf(value, column) })
+    else filled.push({ one, key: keyOf(value, column) })
   }
   const way = descending ? -1 : 1
-  return [...filled.sort((a, b) => way * compare(a.place, b.place)).map(({ one }) => one), ...empty]
+  return [...filled.sort((a, b) => way * compare(a.key, b.key)).map(({ one }) => one), ...empty]
 }

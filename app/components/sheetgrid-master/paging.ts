@@ -158,7 +158,7 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   // rows with unsaved changes stay, below the first page
   const unsaved = grid!.options.data.filter((row) => isChanged(row) && !rows.includes(row))
   sheet.history.undone.length = 0
-  grid!.show([...rows, ...unsaved])
+  grid!.replaceAll([...rows, ...unsaved])
   grid!.frame.toTop()
   // a search under way has lost all other rows, and loads them again
   if (sheet.found) sheet.found.isLoad = 'more'

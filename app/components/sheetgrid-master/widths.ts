@@ -55,7 +55,7 @@ export class Widths {
     })
   }
 
-  get heldWidth() {
+  get fixedWidth() {
     return this.numbers + (this.shown[0]?.width ?? 0)
   }
 

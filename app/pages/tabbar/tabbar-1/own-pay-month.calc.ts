@@ -27,12 +27,12 @@ export const currentMonth = (): Period => ({
   endDate: endOfToday(),
 })
 
-export function stepped(period: Period, away: 1 | -1): Period {
-  const startDate = startOfMonth(period.startDate, away)
+export function stepped(period: Period, months: 1 | -1): Period {
+  const startDate = startOfMonth(period.startDate, months)
   return startDate < now() ? { salaryDate: labelOf(startDate), startDate, endDate: endOfMonth(startDate) } : period
 }
 
-/** The app may have been open since yesterday, or since last month. */
+/** If the app has been open since yesterday, today counts, too; a month that is over ends with its last day. */
 export const upToDate = (period: Period): Period => ({
   ...period,
   endDate: Math.max(period.endDate, Math.min(endOfToday(), endOfMonth(period.startDate))),

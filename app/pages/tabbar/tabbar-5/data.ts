@@ -37,7 +37,6 @@ export default {
   ],
   /** The least height of the profile's header, in pixels. */
   headHeight: 140,
-  /** The menus of the profile and of the drawer in its form. Only the administrator sees entries with "TS_". */
   drawerData: {
     noapp: [
       companies,

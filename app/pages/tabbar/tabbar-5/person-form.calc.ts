@@ -21,9 +21,9 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
   const name = record?.[fa.tb_options!.columns[0]!.id]
   const { sampledName } = fa.memory
   if (column !== 0 || !name || record._id || name === sampledName) return
-  const before = sampledName && samplesOf(sampledName)
+  const lastSamples = sampledName && samplesOf(sampledName)
   for (const [field, sample] of Object.entries(samplesOf(name)))
-    if (before ? same(record[field], before[field]) : !record[field]?.length) record[field] = sample
+    if (lastSamples ? same(record[field], lastSamples[field]) : !record[field]?.length) record[field] = sample
   fa.memory.sampledName = name
 }
 
@@ -40,20 +40,24 @@ const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'addr
 
 /** Fills the form from the account that the user picks, in place of one picked before. What he has typed stays. */
 export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
-  const before: Doc = fa.memory.bound ?? {}
+  const copiedBefore: Doc = fa.memory.bound ?? {}
   const columns = new Map(fa.tb_options!.columns.map((column) => [column.id, column]))
   const emptyOf = (field: string) => columns.get(field)?.defaultVal ?? ''
   const isUntouched = (field: string) =>
-    !columns.has(field) || ['', emptyOf(field), before[field]].map(String).includes(String(record[field] ?? ''))
+    !columns.has(field) || ['', emptyOf(field), copiedBefore[field]].map(String).includes(String(record[field] ?? ''))
   const untouched = COPIED.filter(isUntouched)
   const isChosen = (field: string) => account[field] && account[field] !== (defaultProfile as Doc)[field]
   const copied = untouched.filter((field) => isChosen(field) && !isMaskedNumber(account[field]))
-  for (const field of untouched) if (field in before) record[field] = emptyOf(field)
+  for (const field of untouched) if (field in copiedBefore) record[field] = emptyOf(field)
   fa.memory.bound = Object.fromEntries(copied.map((field) => [field, account[field]]))
   Object.assign(record, fa.memory.bound)
   tellBound(account)
 }
 
+/** Milliseconds until the list with the accounts has closed: with it would close the message. */
+const LIST_CLOSES = 1000
+
 export function tellBound(account?: Doc) {
-  if (account?.nickname) later(1000, () => void modal({ content: `已绑定 ${account.nickname}`, showCancel: false }))
+  if (account?.nickname)
+    later(LIST_CLOSES, () => void modal({ content: `已绑定 ${account.nickname}`, showCancel: false }))
 }

@@ -64,7 +64,6 @@ describe('an account that is picked for a member of staff', () => {
   }
   const { address: _empty, ...known } = account
 
-  // a second later the app would show a message
   beforeEach(() => void vi.useFakeTimers())
   afterEach(() => void vi.useRealTimers())
 

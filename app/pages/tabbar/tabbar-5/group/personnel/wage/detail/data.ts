@@ -1,6 +1,7 @@
 import { bookkeeping, col, labelledSlot, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
+/** The lines of a wage scheme: the commissions and allowances that workers get besides their fixed pay. */
 export default {
   tbname: 'T_wageDetail',
   tb_options: {
