@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { endChecking } from '#app/components/cards/choosing.ts'
+import { endTicking } from '#app/components/cards/choosing.ts'
 import { advancesOf } from '#app/components/list-master/advances.ts'
 import { partnerSums } from '#app/components/list-master/partner-sums.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
@@ -58,7 +58,7 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   // the user only adds a receipt or a payment: he needs no right to change the deliveries
   if (!fa.permission.add) return toast('权限不足')
   const list = this.master()
-  endChecking(fa)
+  endTicking(fa)
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
   const [{ supplier, supplier_fid }] = rows as [Doc]
   // what the partner has paid in advance; if the request fails, the user is told, and nothing is settled

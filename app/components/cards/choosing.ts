@@ -13,6 +13,6 @@ export const mostOf = ({ isStatistics, existCount }: Doc) =>
 export const choosesForOtherPage = ({ config }: PageData) => config?.img3 === 'affirm.png'
 
 /** While the user ticks rows, the icon at the right of the bar ticks all or none. */
-export const isChecking = ({ config }: PageData) => ['checkbox', 'checkbox-filled'].includes(config?.rightIcon)
+export const isTicking = ({ config }: PageData) => ['checkbox', 'checkbox-filled'].includes(config?.rightIcon)
 
-export const endChecking = ({ config }: PageData) => void (config.rightIcon = 'search')
+export const endTicking = ({ config }: PageData) => void (config.rightIcon = 'search')

@@ -1,5 +1,5 @@
 /** What each button of the navigation bar does in a list, by the command that the bar reports. */
-import { isChecking } from '#app/components/cards/choosing.ts'
+import { isTicking } from '#app/components/cards/choosing.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
@@ -11,7 +11,7 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { addFromFriend, changePressed, complain, editFriend, readAll } from './friends.ts'
-import { callBar, chosenRows, isChecked, requestOf, setIcon, showTools } from './list.ts'
+import { callBar, tickedOrAllRows, isTicked, requestOf, setIcon, showTools } from './list.ts'
 import type { List } from './list.ts'
 import { endSearch, search } from './loads.ts'
 import { modeOf } from './modes.ts'
@@ -25,7 +25,7 @@ const MOST_ROWS = 500 // in one exported file
 type Command = (list: List, command: string) => unknown
 
 function tellIfNotAll({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
-  if (!isChecking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
+  if (!isTicking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
 }
 
 /** Sums that are printed, exported or shared carry the time at which they were loaded. */
@@ -34,7 +34,7 @@ const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
 
 async function rowsToExport(list: List): Promise<Doc[]> {
   const request = requestOf(list)
-  if (isChecking(list.fa)) return withLoadTime(list, chosenRows(list))
+  if (isTicking(list.fa)) return withLoadTime(list, tickedOrAllRows(list))
   const hasAllRows = list.isLoad === 'noMore' && list.from === 0
   if (!request || hasAllRows) return withLoadTime(list, list.tbData.slice(0, MOST_ROWS))
   return withLoadTime(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS), '正在导出'), now())
@@ -53,16 +53,16 @@ const commands: Record<string, Command> = {
     list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
   },
   TBprint: async (list) => {
-    const rows = withLoadTime(list, chosenRows(list))
+    const rows = withLoadTime(list, tickedOrAllRows(list))
     const job = await printList(rows, list.fa)
     if (!job) return
     tellIfNotAll(list, '打印了已显示的', rows)
     callBar(list, 'TBprint1', job)
   },
   share: async (list) => {
-    const tbd = withLoadTime(list, chosenRows(list))
+    const tbd = withLoadTime(list, tickedOrAllRows(list))
     if (!tbd.length) return toast('没有选中数据')
-    if (isChecking(list.fa) || (await confirmsSharingAll(tbd, list.fa))) callBar(list, 'share1', { tbd, fa: list.fa })
+    if (isTicking(list.fa) || (await confirmsSharingAll(tbd, list.fa))) callBar(list, 'share1', { tbd, fa: list.fa })
   },
   'index.png': () => endShareVisit(),
   'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
@@ -116,7 +116,7 @@ function confirmsSharingAll(rows: Doc[], { tb_options }: PageData) {
 
 /** `selectDelete` deletes only ticked rows; `allDelete` deletes all that are shown, unless the user is ticking rows. */
 async function deleteChosen(list: List, command: string) {
-  const chosen = command === 'selectDelete' ? list.tbData.filter(isChecked) : chosenRows(list)
+  const chosen = command === 'selectDelete' ? list.tbData.filter(isTicked) : tickedOrAllRows(list)
   if (!chosen.length) return toast('没有选中数据')
   const rows = chosen.filter((row) => !Number(row.used))
   if (!rows.length) return toast(IN_USE)

@@ -1,6 +1,6 @@
 /** The data of the list component (list-master.vue), and small functions that its files share. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
-import { isChecking } from '#app/components/cards/choosing.ts'
+import { isTicking } from '#app/components/cards/choosing.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
@@ -11,14 +11,14 @@ export const emptyList = () => ({
   tbData: [] as Doc[],
   isLoad: 'loading' as 'loading' | 'more' | 'noMore',
   failed: false,
-  stale: false,
+  mustReload: false,
   openedWith: ['', ''] as [optionid: string, opid: string],
   /** The numbers of the newest load and the newest count: answers to older ones are dropped. */
   turn: 0,
   countTurn: 0,
   /** Chosen rows that a search or another page of the list hides. */
   outOfSight: [] as Doc[],
-  keepsTicks: false,
+  keepsTicksInSearch: false,
   shownRequest: undefined as ZuvEvt | undefined,
   /** The shown rows are those from place `from` up to, but without, `end` of all that the request finds. */
   from: 0,
@@ -29,10 +29,10 @@ export const emptyList = () => ({
   /** "+" when there may be more rows than were counted. */
   symbol: '',
   searchHidden: true,
-  typedFilter: {} as Filter,
-  lastFormFilter: undefined as Filter | undefined,
+  searchBoxFilter: {} as Filter,
+  lastSearchFormFilter: undefined as Filter | undefined,
   friendSearch: '',
-  caption: undefined as string | undefined,
+  insteadOfAddButton: undefined as string | undefined,
   noData: '空空如也！',
   pressedFriend: undefined as Doc | undefined,
   maxNum: 1e15, // the quantity that the user enters for an article must be smaller
@@ -65,23 +65,22 @@ export const isFriendList = (list: List) => list.fa.opid === 'friendId'
 /** The page that sets the rights of a position, with a row for each table. */
 export const isRightsMatrix = (list: List) => list.fa.opid === 'ListArrId'
 
-export const isChecked = (row: Doc) => Number(row.check) === 1
+export const isTicked = (row: Doc) => Number(row.check) === 1
 
-export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isChecked)
+export const tickedRows = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(isTicked)
 
-export const chosenRows = (list: List) => (isChecking(list.fa) ? tickedRows(list) : list.tbData)
+export const tickedOrAllRows = (list: List) => (isTicking(list.fa) ? tickedRows(list) : list.tbData)
 
 /** The quantity may be a text that is no number: it is checked when the user confirms. */
 export const rowsWithQuantity = ({ tbData, outOfSight }: List) => [...outOfSight, ...tbData].filter(hasQuantity)
 
 export const hasQuantity = ({ selectQuantity }: Doc) => Boolean(selectQuantity)
 
-/** The strangers whom the user has marked to become friends. */
-export const followedRows = ({ fa, tbData, outOfSight }: List) =>
+export const markedStrangers = ({ fa, tbData, outOfSight }: List) =>
   fa.opid === 'ListAddId' ? [...outOfSight, ...tbData].filter(({ state }) => Number(state) === 1) : []
 
 export const canAdd = (list: List) =>
-  list.caption === undefined && !isChecking(list.fa) && !rowsWithQuantity(list).length
+  list.insteadOfAddButton === undefined && !isTicking(list.fa) && !rowsWithQuantity(list).length
 
 export const callBar = (list: List, operation: string, payload: unknown = '') =>
   list.$emit('mainEvent', [-1, 'navbar', payload, operation])
@@ -92,11 +91,11 @@ export function setIcon(list: List, icon: string) {
 }
 
 export function showTools({ fa }: List, tools: Record<string, boolean>) {
-  for (const [name, check] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = check
+  for (const [name, isShown] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = isShown
 }
 
-/** A failed request has told the user, and rejects with `NOTHING_TO_TELL`: the work then ends without an error. */
-export async function stopAtFailure(work: () => Promise<unknown>) {
+/** A request that has told the user of its failure rejects with `NOTHING_TO_TELL`. */
+export async function ignoreToldFailure(work: () => Promise<unknown>) {
   try {
     await work()
   } catch (reason) {

@@ -24,12 +24,18 @@ const MOST_ROWS = 500 // that one request brings or counts
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const turn = ++list.turn
-  const { load, caption, about, keepsTicks = false } = modeOf(opid)
+  const { load, insteadOfAddButton, about, keepsTicksInSearch = false } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
   adaptBar(list)
-  Object.assign(list, { openedWith: [optionid, opid], isLoad: 'loading', failed: false, caption, keepsTicks })
+  Object.assign(list, {
+    openedWith: [optionid, opid],
+    isLoad: 'loading',
+    failed: false,
+    insteadOfAddButton,
+    keepsTicksInSearch,
+  })
   try {
     const query = await load?.(list, optionid)
     if (turn !== list.turn) return undefined
@@ -66,7 +72,7 @@ async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.
     list.tbData = rows
     list.shownRequest = request
     list.from = from
-    list.stale = false
+    list.mustReload = false
     list.loadedAt = now()
     setEnd(list, from + rows.length, rows.length < count)
     void getCount(list, request).then((count) => {
@@ -76,7 +82,7 @@ async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.
   } catch (reason) {
     if (turn !== list.turn) return false
     if (toRaw(list.shownRequest) !== toRaw(request)) clearRows(list)
-    list.stale = true
+    list.mustReload = true
     showFailure(list, reason)
     return false
   }
@@ -104,7 +110,7 @@ export async function loadmore(list: List) {
   if (isFriendList(list)) return showMoreFriends(list)
   const request = requestOf(list)
   if (!request || list.isLoad !== 'more') return
-  if (list.stale) return pullDownRefresh(list)
+  if (list.mustReload) return pullDownRefresh(list)
   const turn = ++list.turn
   const { pageSize } = list.fa
   list.isLoad = 'loading'
@@ -161,10 +167,10 @@ export async function search(list: List, text: string, mode = '') {
   }
   const own = fa.zuvEvt1
   if (!own) return
-  if (mode) list.typedFilter = stillWanted(list.typedFilter, list.lastFormFilter, fa.searchFilter)
-  else list.typedFilter = filterOf(text, fa, own)
-  list.lastFormFilter = fa.searchFilter
-  fa.searchZuvEvt = searchRequest(fa, own, list.typedFilter)
+  if (mode) list.searchBoxFilter = stillWanted(list.searchBoxFilter, list.lastSearchFormFilter, fa.searchFilter)
+  else list.searchBoxFilter = filterOf(text, fa, own)
+  list.lastSearchFormFilter = fa.searchFilter
+  fa.searchZuvEvt = searchRequest(fa, own, list.searchBoxFilter)
   await showRowsFrom(list, fa.searchZuvEvt)
 }
 
@@ -172,7 +178,7 @@ export async function endSearch(list: List) {
   const { fa } = list
   const searched = Boolean(fa.searchZuvEvt)
   Object.assign(fa, { searchZuvEvt: '', searchFilter: undefined })
-  Object.assign(list, { searchHidden: true, typedFilter: {}, lastFormFilter: undefined, friendSearch: '' })
+  Object.assign(list, { searchHidden: true, searchBoxFilter: {}, lastSearchFormFilter: undefined, friendSearch: '' })
   if (isFriendList(list)) showFriends(list)
   else if (searched && fa.zuvEvt1) await showRowsFrom(list, fa.zuvEvt1)
 }

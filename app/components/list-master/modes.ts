@@ -13,12 +13,12 @@ import { companyFilter, ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { decidingTable, isAdministrator, isThere } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
-import { isChecking } from '#app/components/cards/choosing.ts'
+import { isTicking } from '#app/components/cards/choosing.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import { openFriend, loadFriends, pressFriend } from './friends.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { toggleFollow, openOpenItems, openRecordOfLine, openRecord, pick, setListArr } from './navigation.ts'
+import { toggleMark, openOpenItems, openRecordOfLine, openRecord, pick, setListArr } from './navigation.ts'
 import { pressRights, tickToBook, tickTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
@@ -29,14 +29,12 @@ interface Mode {
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
   /** Where all rows belong to one record, whose id is in the address: the table of that record. */
   about?: (list: List) => string | undefined
-  /** Stands in place of the add button. */
-  caption?: string
+  insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */
   tap?: (list: List, row: Doc) => void
   press?: (list: List, row: Doc) => void
   forbidsDeleting?: boolean
-  /** Rows stay ticked while the user searches for others. */
-  keepsTicks?: boolean
+  keepsTicksInSearch?: boolean
   /** Replaces the third button of the bar. */
   img3?: string
   /** The add button opens the form with this option in the address, usually `id`. */
@@ -128,7 +126,7 @@ async function sharedRows(list: List, _id: string): Promise<Query | void> {
     return
   }
   da.gid = share.gid
-  list.caption = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
+  list.insteadOfAddButton = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
   if (!share.rows) return query(share.tbname, { _id: { $in: share.dataIds } })
   list.tbData = share.rows
   list.fa.showsSums = true
@@ -147,10 +145,10 @@ async function strangers({ fa }: List): Promise<Query> {
 const unpaidWork: Mode = {
   load: openLines,
   due: 'quantity',
-  caption: '请选择',
+  insteadOfAddButton: '请选择',
   press: tickToBook,
   forbidsDeleting: true,
-  keepsTicks: true,
+  keepsTicksInSearch: true,
 }
 
 const modes: Record<string, Mode> = {
@@ -164,7 +162,7 @@ const modes: Record<string, Mode> = {
   // what is open with each partner, as a total
   NoEndId: {
     load: openTotals,
-    caption: '请选择',
+    insteadOfAddButton: '请选择',
     tap: openOpenItems,
     press: tickTotal,
     forbidsDeleting: true,
@@ -174,11 +172,11 @@ const modes: Record<string, Mode> = {
     load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...ofActiveCompany() }),
     due: 'dueAmount',
     about: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
-    caption: '请选择',
+    insteadOfAddButton: '请选择',
     tap: tickToBook,
     press: tickToBook,
     forbidsDeleting: true,
-    keepsTicks: true,
+    keepsTicksInSearch: true,
   },
   waitId: { ...unpaidWork, tap: tickToBook },
   WaitNoId: { ...unpaidWork, tap: openRecordOfLine }, // from the tile 待审核
@@ -187,20 +185,20 @@ const modes: Record<string, Mode> = {
     load: (_, supplier_fid) =>
       query(da.mainTable.tbname, { ...OPEN, ...notPickedYet(), supplier_fid, ...ofActiveCompany() }),
     due: 'dueAmount',
-    caption: '请选择',
+    insteadOfAddButton: '请选择',
     forbidsDeleting: true,
   },
   SeDetailId: {
     load: ({ fa }) => linesWithGoods(fa, { ...OPEN, ...notPickedYet(), ...ofActiveCompany() }),
     due: 'quantity',
-    caption: '请选择',
+    insteadOfAddButton: '请选择',
     forbidsDeleting: true,
   },
   // the stored lines of one record
   ListSid: {
     load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...ofActiveCompany() }),
     about: ({ fa, $page }) => decidingTable(fa, $page.route),
-    caption: '请选择',
+    insteadOfAddButton: '请选择',
     tap: () => toast('没有更多明细了'),
     press: () => {},
     forbidsDeleting: true,
@@ -208,11 +206,17 @@ const modes: Record<string, Mode> = {
   },
   shareId: {
     load: sharedRows,
-    caption: '',
+    insteadOfAddButton: '',
     tap: (list, row) => list.fa.showsSums || openRecord(list, row),
     forbidsDeleting: true,
   },
-  ListAddId: { load: strangers, caption: '轻触关注', tap: toggleFollow, press: toggleFollow, forbidsDeleting: true },
+  ListAddId: {
+    load: strangers,
+    insteadOfAddButton: '轻触关注',
+    tap: toggleMark,
+    press: toggleMark,
+    forbidsDeleting: true,
+  },
   friendId: { load: loadFriends, tap: openFriend, press: pressFriend },
   menuId: {
     async load(list) {
@@ -243,7 +247,7 @@ export function adaptBar({ fa }: List) {
   const { forbidsDeleting, img3 } = modeOf(fa.opid)
   if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png' })
   // unless the user has begun to tick rows
-  if (fa.sign && !isChecking(fa)) fa.config.rightIcon = 'search'
+  if (fa.sign && !isTicking(fa)) fa.config.rightIcon = 'search'
   if (img3 !== undefined) fa.config.img3 = img3
   if (fa.sign || forbidsDeleting) (fa.permission as Rights).del = false
 }

@@ -2,8 +2,8 @@
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
-import { choosesForOtherPage, isChecking } from '#app/components/cards/choosing.ts'
-import { rowsWithQuantity, followedRows, isRightsMatrix, tickedRows } from './list.ts'
+import { choosesForOtherPage, isTicking } from '#app/components/cards/choosing.ts'
+import { rowsWithQuantity, markedStrangers, isRightsMatrix, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { withWhatIsLeft } from './modes.ts'
 import { visibleTables } from './navigation.ts'
@@ -21,15 +21,15 @@ const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 /** Undefined while no row is chosen. For the rights of a position it always stands there: a position may have none. */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
-  if (list.fa.follow) return followed(list)
+  if (list.fa.follow) return addFriends(list)
   const counted = rowsWithQuantity(list)
   if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }
-  const ticked = isChecking(list.fa) ? tickedRows(list) : []
+  const ticked = isTicking(list.fa) ? tickedRows(list) : []
   return ticked.length ? { ...commandFor(list), note: noteOf(withWhatIsLeft(list, ticked)) } : undefined
 }
 
-function followed(list: List): Next | undefined {
-  const count = followedRows(list).length
+function addFriends(list: List): Next | undefined {
+  const count = markedStrangers(list).length
   return count ? { name: CONFIRM.name, command: 'save', note: `${count}位` } : undefined
 }
 

@@ -6,7 +6,7 @@ import { erase, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isFriendList, stopAtFailure } from './list.ts'
+import { isFriendList, ignoreToldFailure } from './list.ts'
 import type { List } from './list.ts'
 import { fillUp } from './loads.ts'
 
@@ -32,7 +32,7 @@ export async function batchDelete(list: List, rows: Doc[]) {
       await toDelete(list, row)
     }
   }
-  await waitFor((showSign) => stopAtFailure(() => deleteAll(showSign)), '正在删除')
+  await waitFor((showSign) => ignoreToldFailure(() => deleteAll(showSign)), '正在删除')
   await fillUp(list)
 }
 

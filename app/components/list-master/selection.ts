@@ -5,8 +5,8 @@ import { RIGHTS } from '#model/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
-import { isChecking, mostOf } from '#app/components/cards/choosing.ts'
-import { followedRows, isChecked, hasQuantity, isRightsMatrix, setIcon, showTools, tickedRows } from './list.ts'
+import { isTicking, mostOf } from '#app/components/cards/choosing.ts'
+import { markedStrangers, isTicked, hasQuantity, isRightsMatrix, setIcon, showTools, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
 function tick(list: List, row: Doc) {
@@ -17,7 +17,7 @@ function tick(list: List, row: Doc) {
 
 /** Begins a new choice: ticks of an earlier one must not be deleted or settled with it. */
 export function tickAnew(list: List, row: Doc) {
-  if (!isChecking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
+  if (!isTicking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
   tick(list, row)
 }
 
@@ -58,19 +58,19 @@ function mark(list: List, row: Doc, on: boolean) {
 
 /** Rows keep their ticks and quantities when they load anew; while the user picks, also when a search hides them. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
-  const followed = followedRows(list)
+  const marked = markedStrangers(list)
   const isChosen = (row: Doc) =>
-    hasQuantity(row) || ((isChecking(list.fa) || list.fa.sign) && isChecked(row)) || followed.includes(row)
+    hasQuantity(row) || ((isTicking(list.fa) || list.fa.sign) && isTicked(row)) || marked.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
     const known = chosen.get(row._id) ?? {}
     const { selectQuantity, check } = known
-    if (followed.includes(known)) Object.assign(row, known)
+    if (marked.includes(known)) Object.assign(row, known)
     if (selectQuantity) row.selectQuantity = selectQuantity
     if (check) row.check = check
     chosen.delete(row._id)
   }
-  list.outOfSight = list.fa.sign || list.keepsTicks || followed.length ? [...chosen.values()] : []
+  list.outOfSight = list.fa.sign || list.keepsTicksInSearch || marked.length ? [...chosen.values()] : []
 }
 
 const sumOf = (values: unknown[]) => Math.round(values.reduce<number>((sum, value) => sum + (Number(value) || 0), 0))

@@ -2,10 +2,10 @@
 import type { Doc } from '#model/request.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { choosesForOtherPage } from '#app/components/cards/choosing.ts'
-import { rowsWithQuantity, isChecked, hasQuantity, tickedRows } from './list.ts'
+import { rowsWithQuantity, isTicked, hasQuantity, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
-import { toggleFollow, openRecord, pick, pickOne } from './navigation.ts'
+import { toggleMark, openRecord, pick, pickOne } from './navigation.ts'
 import { numChange, tickAnew, tickToBook } from './selection.ts'
 
 /** Milliseconds in which users tap again because nothing seems to have happened. */
@@ -29,7 +29,7 @@ function tapOf(list: List) {
   return picksOne ? (rowsWithQuantity(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }
 
-export const tapChoosesRow = (list: List) => [countOne, toggleFollow, pick, pickOne, tickToBook].includes(tapOf(list))
+export const tapChoosesRow = (list: List) => [countOne, toggleMark, pick, pickOne, tickToBook].includes(tapOf(list))
 
 /** Once the user has entered a quantity for one article, a tap on another card takes one piece of it. */
 function countOne(list: List, row: Doc) {
@@ -56,6 +56,6 @@ export function touchTicked(list: List, event: MainEvent) {
   const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).forbidsDeleting
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
   // a tap on the box has changed the tick already; if it was a second tap, that is taken back
-  if (isBeside !== isSecondTap(row)) row.check = isChecked(row) ? '0' : '1'
+  if (isBeside !== isSecondTap(row)) row.check = isTicked(row) ? '0' : '1'
   if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
 }

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
-import { endChecking } from '#app/components/cards/choosing.ts'
-import { followedRows } from '#app/components/list-master/list.ts'
+import { endTicking } from '#app/components/cards/choosing.ts'
+import { markedStrangers } from '#app/components/list-master/list.ts'
 import { getFriend } from '#app/common/chat/friends.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -32,18 +32,18 @@ export default defineComponent({
   },
   methods: {
     unmark() {
-      for (const row of followedRows(this.master())) row.state = 0
+      for (const row of markedStrangers(this.master())) row.state = 0
     },
     navbarClick(command: string) {
       if (command === 'save') void this.addFriend()
       else entityPage.methods!.navbarClick.call(this, command)
     },
     async addFriend() {
-      const followed = followedRows(this.master())
-      if (!followed.length) return toast('没有选中数据')
-      endChecking(this.fa)
+      const marked = markedStrangers(this.master())
+      if (!marked.length) return toast('没有选中数据')
+      endTicking(this.fa)
       if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return
-      const contentObj = followed.map(({ check: _check, _id, ...friend }) => friend)
+      const contentObj = marked.map(({ check: _check, _id, ...friend }) => friend)
       const datar = { tbname: this.fa.tbname, M_action: 'TianJia' as const, contentObj }
       const reply = await zuvData({ datar }).catch(() => undefined)
       if (!reply?.ids?.length) return

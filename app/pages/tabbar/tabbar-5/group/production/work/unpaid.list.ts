@@ -4,7 +4,7 @@ import type { PageData, Tool } from '#app/common/data/com.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { confirmTool, ownRights } from '#app/common/page/rights.ts'
-import { endChecking } from '#app/components/cards/choosing.ts'
+import { endTicking } from '#app/components/cards/choosing.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { choicePage } from '#app/templates/choicePage.ts'
 import type { Choosing } from '#app/templates/choicePage.ts'
@@ -14,16 +14,16 @@ import work from './data.ts'
 const HERE = '/pages/tabbar/tabbar-5/group/production/work/'
 const title = '未结计件列表'
 
-/** The ticked lines go into a new record, for which the user chooses the worker. */
+/** The ticked lines go onto the form for piece work, where the user chooses the worker. */
 export const unpaidLines = () =>
   choicePage(lines, {
     title,
-    tools: (fa) => ({ ...confirmTool(), ...unpaidTool(fa) }),
+    tools: (fa) => ({ ...confirmTool(), ...needsNoPayTool(fa) }),
     choose(command, fa) {
-      if (command === UNPAID) return leaveUnpaid.call(this, fa)
+      if (command === NEEDS_NO_PAY) return takeOffList.call(this, fa)
       const rows = this.chosenRows()
       if (!rows || !mayAddPieceWork()) return
-      endChecking(fa)
+      endTicking(fa)
       da.tempData = rows
       this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
     },
@@ -32,18 +32,18 @@ export const unpaidLines = () =>
 /** The menu names each worker: a tap records the ticked lines as his piece work. */
 export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveToWorker })
 
-const UNPAID = 'save_unpaid'
+const NEEDS_NO_PAY = 'save_unpaid'
 
 /** Some goods were resold, or made again for free: a user who may change deliveries takes them off the list. */
-const unpaidTool = ({ permission }: PageData): Record<string, Tool> =>
-  permission.edit ? { [UNPAID]: { comm: UNPAID, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
+const needsNoPayTool = ({ permission }: PageData): Record<string, Tool> =>
+  permission.edit ? { [NEEDS_NO_PAY]: { comm: NEEDS_NO_PAY, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
 
-async function leaveUnpaid(this: Choosing, fa: PageData) {
+async function takeOffList(this: Choosing, fa: PageData) {
   const rows = this.chosenRows()
   if (!rows) return
   const content = `确定这${rows.length}项不计件吗？以后不再列为未结计件，需要时仍可在工单里添加。`
   if (!(await modal({ title: '提示', content, confirmText: '不计件' }))) return
-  endChecking(fa)
+  endTicking(fa)
   const matchObj = { _id: { $in: rows.map(({ _id }) => _id) }, gid: da.gid }
   const datar = { tbname: lines.tbname, M_action: 'XiuGai' as const, matchObj, contentObj: { noCalculate: 1 } }
   const reply = await waitFor(zuvData({ datar }), '正在更新...').catch(() => undefined)
@@ -65,19 +65,20 @@ async function staffTools(fa: PageData) {
     const comm = `save_${place}`
     return [comm, { comm, img: 'save.png', cnName: `记:${name}`, check: true, _id, name }]
   })
-  return { ...(Object.fromEntries(tools) as Record<string, Tool>), ...unpaidTool(fa) }
+  return { ...(Object.fromEntries(tools) as Record<string, Tool>), ...needsNoPayTool(fa) }
 }
 
 async function giveToWorker(this: Choosing, command: string, fa: PageData) {
-  if (command === UNPAID) return leaveUnpaid.call(this, fa)
+  if (command === NEEDS_NO_PAY) return takeOffList.call(this, fa)
   const { _id, name } = fa.tool[command] as Tool & { _id: string; name: string }
   if (!mayAddPieceWork()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
   const rows = this.chosenRows()
   if (!rows) return
-  endChecking(fa)
+  endTicking(fa)
   const record = pageData(work)
   await startLoading({}, record, HERE)
+  // the new record gets the worker of its first line
   const [first, ...others] = rows
   const items = [{ ...first, supplier: name, supplier_fid: _id }, ...others]
   await this.master().batchListYes(-1, command, '', record, {}, items)
