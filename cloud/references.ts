@@ -41,8 +41,8 @@ function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): 
 }
 
 /** A combo box only suggests names, and an approval can be about any table: they don't keep records from deletion. */
-const preventsDeletion = ({ type, holds, cardTbnameIn }: Column, named: string) =>
-  Boolean(holds) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
+const preventsDeletion = ({ type, blocksDeletion, cardTbnameIn }: Column, named: string) =>
+  Boolean(blocksDeletion) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 
 /** Several folders of `app/pages/` may describe the same table, each with references of its own. */
 export const references: Reference[] = places.flatMap(({ data: { tbname, tb_options } }) =>

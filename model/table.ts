@@ -77,7 +77,7 @@ export interface Column {
   /** The worker who asks for leave or money: the user himself, unless he may enter such records for others. */
   isWriter?: boolean
   /** The server deletes no record that this column names. It tells how many records name it, and then this text. */
-  holds?: string
+  blocksDeletion?: string
   selColName?: string
   selColNames?: string[]
   gotoURL?: string // the directory of the list from which a picker column's user picks

@@ -33,6 +33,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
 
   const lines = matchLines(stored, stored)
   const items = await lockItems(tx, voucher, clerk, lines, [])
+  // as at a save, all posted lines must be complete
   const hasItsPartner = voucher.withoutPartner || record[partnerOf(voucher)]
   const refusal = hasItsPartner && hasQuantities(lineColumns) && incomplete(withItemIds(lines))
   if (refusal) throw new Refusal(refusal, 422)

@@ -7,7 +7,6 @@ import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
 import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** How much money a line settles, or for how many pieces it pays. */
 export const amountSettledBy = ({ due }: Voucher, line: Doc): unknown =>
   due === 'quantity' ? line.oldQuantity : line.amount
 

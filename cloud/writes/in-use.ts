@@ -40,13 +40,14 @@ export async function refuseInUse(write: Write) {
   const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseCompanyInUse(write)
-  const holding = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
+  const blocking = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
   // until these are deleted, a colleague's save that names one of them waits, and then finds it gone
-  const toDelete = holding.length ? await lockRows(db, tbname, await targetsOf(write)) : []
-  for (const reference of toDelete.length ? holding : []) {
+  const toDelete = blocking.length ? await lockRows(db, tbname, await targetsOf(write)) : []
+  if (!toDelete.length) return
+  for (const reference of blocking) {
     const { column } = reference
     const total = await count(db, reference.tbname, recordsNaming(toDelete, reference))
-    if (total && column.holds) throw new Refusal(`${total}${column.holds}`, 409)
+    if (total && column.blocksDeletion) throw new Refusal(`${total}${column.blocksDeletion}`, 409)
     if (!total) continue
     const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(toDelete, reference))) ?? {}, reference)
     const used = toDelete.find(({ _id }) => ids.includes(_id))

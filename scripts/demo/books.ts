@@ -104,8 +104,8 @@ export class Books {
     const contact = this.all('T_groupBook').find(({ _id }) => _id === record.supplier_fid)
     for (const { id, funs = [] } of options.columns) {
       const number = funs.find(({ name }) => numbering[name])
-      const place = { id, options, before: this.all(tbname), contact, param: number?.param ?? {} }
-      if (number && !record[id]) record[id] = numbering[number.name]!(record, place)
+      const target = { id, options, before: this.all(tbname), contact, param: number?.param ?? {} }
+      if (number && !record[id]) record[id] = numbering[number.name]!(record, target)
     }
     return record
   }

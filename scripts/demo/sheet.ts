@@ -12,7 +12,6 @@ export interface Sheet {
   rows: Row[]
 }
 
-/** `fields` names the fields of the values, with spaces between them. */
 export const rows = (fields: string, ...values: unknown[][]): Row[] =>
   values.map((row) => Object.fromEntries(fields.split(' ').map((field, at) => [field, row[at]])))
 

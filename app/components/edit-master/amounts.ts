@@ -31,6 +31,8 @@ export function calculate(editor: Editor, heard: MainEvent) {
   else if (field === 'buyPrice') tellReplacedPrice(editor, record)
 }
 
+export const recalculate = (editor: Editor) => calculate(editor, [-1, 'calculate', editor.myCol, ''])
+
 /** When goods are sold in another unit, works out their quantity in the unit of the stock, and checks it. */
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor

@@ -14,7 +14,7 @@ import { isAlike, isNothing, refill } from '#app/common/record/record.ts'
 import { fieldOf, takesNumber } from '#app/fields/index.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
-import { calculate } from './amounts.ts'
+import { recalculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { lacksLines, updateLines } from './made.ts'
 
@@ -43,7 +43,7 @@ export async function finishAndCheck(editor: Editor, runsAllChecks = false): Pro
   // the phone may have had no network when the form was to make the lines
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
   if (editor.refused === refused) await repeatFailedChecks(editor)
-  if (refill(record, columns)) calculate(editor, [-1, 'calculate', record, ''])
+  if (refill(record, columns)) recalculate(editor)
   const wrong = unreadableNumber(record, columns) ?? emptiedField(editor)
   if (wrong) editor.form()?.reveal(wrong.id)
   if (editor.refused !== refused || wrong || lacksLines(editor)) return false

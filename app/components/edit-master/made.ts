@@ -5,7 +5,7 @@ import { linesOf } from '#model/voucher.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { newKey } from '#app/kit/new-key.ts'
 import { pagesOf } from '#app/common/record/lines.ts'
-import { calculate } from './amounts.ts'
+import { recalculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { emptyLine, isAlike } from '#app/common/record/record.ts'
 
@@ -137,5 +137,5 @@ function setLines(editor: Editor, lines: Doc[]) {
   if (!Array.isArray(record.detail)) record.detail = []
   record.detail.splice(0, record.detail.length, ...lines)
   fa.page = Math.min(fa.page, pagesOf(lines))
-  calculate(editor, [-1, 'calculate', record, ''])
+  recalculate(editor)
 }

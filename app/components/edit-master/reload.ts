@@ -7,7 +7,7 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import { merge, type Versions } from '#app/common/record/merge.ts'
 import { GONE } from '#app/common/request/failure.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
-import { calculate } from './amounts.ts'
+import { recalculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { loadRecord } from './load.ts'
 import { withEmptyLists } from './open.ts'
@@ -42,6 +42,6 @@ export function mergeIntoForm(editor: Editor, versions: Versions): string[] {
       Object.assign(line, lineAmounts(line, idsOf(fa.detail), fa.isPieceWork))
   for (const field of Object.keys(myCol)) delete myCol[field]
   Object.assign(myCol, withEmptyLists(fa, record))
-  calculate(editor, [-1, 'calculate', myCol, ''])
+  recalculate(editor)
   return both
 }

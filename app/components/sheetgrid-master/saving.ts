@@ -135,15 +135,15 @@ async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, ref
     for (const half of groups(rows, Math.ceil(rows.length / 2))) await addGroup(sheet, half, refused)
     return
   }
-  for (const [reason, [first, ...alike]] of named)
-    if (alike.length) others.push(first!)
+  for (const [reason, [first, ...repeats]] of named)
+    if (repeats.length) others.push(first!)
     else if (first) refused.push([first, reason])
   if (others.length) await addGroup(sheet, others, refused)
   const unsent: Cells[] = []
-  for (const [reason, [first, ...alike]] of named) {
+  for (const [reason, [first, ...repeats]] of named) {
     const isStored = storedRows.has(first!) || refused.some(([row, why]) => row === first && why === reason)
-    if (isStored) refused.push(...alike.map((row): Refused[0] => [row, reason]))
-    else unsent.push(...alike)
+    if (isStored) refused.push(...repeats.map((row): Refused[0] => [row, reason]))
+    else unsent.push(...repeats)
   }
   if (unsent.length) await addGroup(sheet, unsent, refused)
 }

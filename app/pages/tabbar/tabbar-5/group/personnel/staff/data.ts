@@ -67,7 +67,7 @@ export default {
       col('position', '职位', 'selSupplier', {
         selTbname: 'T_position',
         // a position is not deleted while workers have it: without one they might see everything
-        holds: '名员工任此职位',
+        blocksDeletion: '名员工任此职位',
         funs: [checks.isNotEmpty()],
       }),
       col('residence', '住宿', 'autocomplete', {
