@@ -4,16 +4,16 @@ import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { loadReferred } from './referred.ts'
 
-vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{ _id: 'leave' }]) }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{ _id: 'leave-1' }]) }))
 vi.mock('#app/common/page/page.ts', () => ({ pageDataOf: () => ({ mainID: 'gid' }) }))
 
 test('a page looks for named records in its own company, also after the user has gone to another one', async () => {
   da.gid = 'next'
   const columns = [{ id: 'productId', title: '', type: 'cardObj', cardTbnameIn: 'tbname' }]
   const fa = { gid: 'first', tb_options: { columns } } as unknown as PageData
-  await loadReferred(fa, [{ productId: 'leave', tbname: 'T_holiday' }])
+  await loadReferred(fa, [{ productId: 'leave-1', tbname: 'T_holiday' }])
   expect(rowsOf).toHaveBeenCalledWith(
-    expect.objectContaining({ tbname: 'T_holiday', matchObj: { _id: { $in: ['leave'] }, gid: 'first' } }),
+    expect.objectContaining({ tbname: 'T_holiday', matchObj: { _id: { $in: ['leave-1'] }, gid: 'first' } }),
   )
-  expect(fa.referred).toHaveProperty('leave')
+  expect(fa.referred).toHaveProperty('leave-1')
 })

@@ -40,14 +40,14 @@ test.each([
   stock(stockNow)
   const editor: any = {
     fa: { quote: goodsTable('商品') },
-    refused: 0,
+    refusals: 0,
     $life: { later: (_ms: number, work: () => void) => work() },
   }
   const delivered: Doc = { ...line, productId }
   await numChange(editor, delivered)
   expect(delivered.quantity).toBe(quantity)
   const isRefused = line.quantity !== quantity
-  expect([editor.refused, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+  expect([editor.refusals, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
 })
 
 test('the sale price follows a changed purchase price, and the user reads what it was before', () => {
@@ -84,7 +84,7 @@ test('a quantity in another unit that is not in stock is refused, and does not c
   for (const changed of ['conQuantity', '', '']) {
     calculate(editor, [4, 'calculate', line, changed])
     await editor.pending.finish()
-    expect([line.quantity, line.conQuantity, editor.refused]).toEqual(['', '', 1])
+    expect([line.quantity, line.conQuantity, editor.refusals]).toEqual(['', '', 1])
   }
 })
 

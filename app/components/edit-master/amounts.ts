@@ -76,11 +76,11 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
     line.quantity = ''
     // otherwise the form would work out the refused quantity again from the one in the other unit
     if (line.conUnit && line.conUnit !== line.unit) line.conQuantity = ''
-    editor.refused++
+    editor.refusals++
   }
   if (toNumber(line.quantity) < TOO_MUCH) return isRefused
   toast('数值超限，最大值:不能超过1千万亿')
-  editor.refused++
+  editor.refusals++
   editor.$life.later(500, () => (line.quantity = 0))
   return false
 }

@@ -5,9 +5,10 @@ import { href } from '#app/common/request/request.ts'
 import { onReturn } from './checks.ts'
 import type { Editor } from './editor.ts'
 
-const STAFF = '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'
+const STAFF_FORM = '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'
 
-export function lacksStaff(editor: Editor): string {
+/** What the user reads in place of the form. If he may add staff, there is a button below it. */
+export function explainMissingStaff(editor: Editor): string {
   if (!ownRights('T_staff').add) return '您还没有员工资料，不能申请。请联系管理员添加'
   editor.addMissing = () => enterHimself(editor)
   return '您还没有员工资料，添加后即可申请'
@@ -16,6 +17,6 @@ export function lacksStaff(editor: Editor): string {
 function enterHimself(editor: Editor) {
   const { nickname } = da.userInfo
   da.tempData = { nickname, nickname_fid: da.uid, tbname: 'T_friend' }
-  void href(`${STAFF}?id=${da.gid}&back=1&str=${encodeURIComponent(nickname)}&friend=${da.uid}`)
+  void href(`${STAFF_FORM}?id=${da.gid}&back=1&str=${encodeURIComponent(nickname)}&friend=${da.uid}`)
   onReturn(editor, editor.reopenPage)
 }

@@ -12,7 +12,7 @@ import { zuvData } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Life } from '#app/kit/life.ts'
-import { repeatFailedChecks, runChecks, unreadableNumber } from './checks.ts'
+import { repeatChecks, runChecks, unreadableNumber } from './checks.ts'
 import { editorState } from './editor.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
@@ -72,7 +72,7 @@ test('a check that failed without a network is repeated before the record is sav
   const editor = form('structure', { structureName: '业务部' })
   vi.mocked(zuvData).mockRejectedValue(false)
   await check(editor)
-  expect([editor.refused, editor.unreadErrors]).toEqual([1, []])
+  expect([editor.refusals, editor.unreadErrors]).toEqual([1, []])
   // the user has not tapped 保存, and needs no message
   expect(toast).not.toHaveBeenCalled()
   // while an earlier save has no answer, "not stored" may be untrue
@@ -83,10 +83,10 @@ test('a check that failed without a network is repeated before the record is sav
   await check({ ...editor, phase: 'saving' })
   expect(toast).toHaveBeenCalledWith(NOT_STORED)
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other' }])
-  await repeatFailedChecks(editor)
-  expect([editor.refused, editor.unreadErrors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])
-  await repeatFailedChecks(editor)
-  expect(editor.refused).toBe(2)
+  await repeatChecks(editor)
+  expect([editor.refusals, editor.unreadErrors, editor.myCol.structureName]).toEqual([2, ['部组名称 不能重复2'], ''])
+  await repeatChecks(editor)
+  expect(editor.refusals).toBe(2)
 })
 
 test('a worker keeps his number when the user types one that a colleague has', async () => {
@@ -111,12 +111,12 @@ test('leave that ends before it starts cannot be saved until the user corrects i
     endDate: morning,
   })
   await fill(editor)
-  await repeatFailedChecks(editor)
-  expect(editor.refused).toBe(2)
+  await repeatChecks(editor)
+  expect(editor.refusals).toBe(2)
   Object.assign(editor.myCol, { startDate: morning, endDate: evening })
-  await repeatFailedChecks(editor)
-  await repeatFailedChecks(editor)
-  expect([editor.refused, editor.myCol.days]).toEqual([2, '9小时30分钟'])
+  await repeatChecks(editor)
+  await repeatChecks(editor)
+  expect([editor.refusals, editor.myCol.days]).toEqual([2, '9小时30分钟'])
 })
 
 const numbered = [

@@ -26,30 +26,30 @@ export async function runChecks(editor: Editor, from: number, to: number, pass: 
 }
 
 /** Before a save: repeats the checks that the server has not answered, and those that could not fill their field. */
-export async function repeatFailedChecks(editor: Editor) {
-  const { failedChecks } = editor
+export async function repeatChecks(editor: Editor) {
+  const { checksToRepeat } = editor
   for (const [ind, { funs = [] }] of columnsOf(editor.fa).entries())
-    for (const call of funs.filter((one) => failedChecks.has(one)))
+    for (const call of funs.filter((one) => checksToRepeat.has(one)))
       await (checkNamed(call.name)?.fills ? fillField : checkValue)(editor, ind, call)
   tellErrors(editor)
 }
 
 /** Waits for the checks and uploads that are under way. Resolves whether the form accepts every value. */
 export async function finishAndCheck(editor: Editor, runsAllChecks = false): Promise<boolean> {
-  const { myCol: record, refused } = editor
+  const { myCol: record, refusals } = editor
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
   await editor.pending.finish()
   // the phone may have had no network when the form was to make the lines
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
-  if (editor.refused === refused) await repeatFailedChecks(editor)
+  if (editor.refusals === refusals) await repeatChecks(editor)
   if (refill(record, columns)) recalculate(editor)
   const wrong = unreadableNumber(record, columns) ?? emptiedField(editor)
-  if (wrong) editor.form()?.reveal(wrong.id)
-  if (editor.refused !== refused || wrong || lacksLines(editor)) return false
+  if (wrong) editor.form()?.scrollToField(wrong.id)
+  if (editor.refusals !== refusals || wrong || lacksLines(editor)) return false
   if (runsAllChecks) await runChecks(editor, 0, Infinity, 'check')
   tellErrors(editor)
-  return editor.refused === refused
+  return editor.refusals === refusals
 }
 
 export const unreadableNumber = (record: Doc, columns: Column[]): Column | undefined =>
@@ -76,20 +76,20 @@ function emptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField 
 
 async function checkValue(editor: Editor, ind: number, call: CheckCall) {
   const given = defaultsFor(editor, ind)
-  if (!runsOn(call.name, 'check', given.str)) return void editor.failedChecks.delete(call)
+  if (!runsOn(call.name, 'check', given.str)) return void editor.checksToRepeat.delete(call)
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
   const { id, type } = column
   // a stored record gets its old number back when a new one is refused: people know it by that
-  const known = numberingOf(column) && record._id ? editor.loaded[id] : undefined
-  if (known && given.str === known) return void editor.failedChecks.delete(call)
+  const oldNumber = numberingOf(column) && record._id ? editor.loaded[id] : undefined
+  if (oldNumber && given.str === oldNumber) return void editor.checksToRepeat.delete(call)
   const answer = await runCheck(editor, call, given)
   // the user may have typed something else meanwhile
   if (!answer || answer.result || record[id] !== given.str) return
   noteError(editor, ind, answer.msg)
-  record[id] = known || (fieldOf(type).numeric ? 0 : '')
+  record[id] = oldNumber || (fieldOf(type).numeric ? 0 : '')
   editor.emptiedByChecks.add(id)
-  editor.refused++
+  editor.refusals++
 }
 
 async function fillField(editor: Editor, ind: number, call: CheckCall) {
@@ -123,7 +123,7 @@ const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
 async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckParameters>) {
-  editor.failedChecks.delete(call)
+  editor.checksToRepeat.delete(call)
   try {
     return await callByName(call, given)
   } catch (reason) {
@@ -138,8 +138,8 @@ async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckPar
 }
 
 function repeatBeforeSave(editor: Editor, call: CheckCall) {
-  editor.failedChecks.add(call)
-  editor.refused++
+  editor.checksToRepeat.add(call)
+  editor.refusals++
 }
 
 const noteError = (editor: Editor, ind: number, msg: string) =>

@@ -38,11 +38,11 @@ export const editorState = (life: Life) => ({
   made: undefined as Made | undefined,
   salePrice: {} as { reckoned?: unknown; replacedOwn?: unknown },
 
-  failedChecks: new Set<CheckCall>(),
+  checksToRepeat: new Set<CheckCall>(),
   unreadErrors: [] as string[],
   emptiedByChecks: markRaw(new Set<string>()),
-  /** How often the form has refused a value. A save stops when this rises. */
-  refused: 0,
+  /** How often the form has refused a value, or got no answer to a check. A save stops when this rises. */
+  refusals: 0,
   uploads: 0,
   pending: markRaw(new Pending(life)),
   stopKeyboardTimer: () => {},
@@ -72,5 +72,5 @@ export type Editor = ReturnType<typeof editorState> & {
 interface Fields {
   /** Takes over the value of the field in which the user still types. */
   finish: () => unknown
-  reveal: (id: string) => unknown
+  scrollToField: (id: string) => unknown
 }

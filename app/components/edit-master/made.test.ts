@@ -25,7 +25,7 @@ function payRun(): any {
     myCol: { month: 'May', names: 'May', detail: [] },
     pending: new Pending(new Life()),
     $life: new Life(),
-    refused: 0,
+    refusals: 0,
     focusedField: () => '',
     makeLines: {
       month: ({ month }: Doc) => month,
@@ -107,5 +107,5 @@ test.each([
   vi.mocked(modal).mockClear()
   await updateLines(run)
   await updateLines(run)
-  expect([vi.mocked(modal).mock.calls.length, run.refused]).toEqual([told, refused])
+  expect([vi.mocked(modal).mock.calls.length, run.refusals]).toEqual([told, refused])
 })

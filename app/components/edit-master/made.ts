@@ -85,7 +85,7 @@ export async function updateLines(editor: Editor) {
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
   if (!warning) return toast(said)
   // the user reads it first, and then saves again
-  if (editor.phase === 'saving') editor.refused++
+  if (editor.phase === 'saving') editor.refusals++
   void showWarning(warning)
 }
 

@@ -8,7 +8,7 @@ import { ownStaff, goToCompanyOfRecord } from '#app/common/session/company.ts'
 import { GONE } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { ownRights, recordFilter } from '#app/common/page/rights.ts'
-import { lacksStaff } from './applicant.ts'
+import { explainMissingStaff } from './applicant.ts'
 import { runChecks } from './checks.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
@@ -115,7 +115,7 @@ async function recordOfStaff(editor: Editor, id: string, record: Doc): Promise<D
   // a user who may edit all of them also enters them for colleagues without an account, if he comes from the menu
   const isClerk = opid === 'id' && ownRights(tbname).edit
   if (isClerk) setColumns(editor, [id], { readOnly: false })
-  else if (!da.staffData) return lacksStaff(editor)
+  else if (!da.staffData) return explainMissingStaff(editor)
   const { name = '', _id = '' } = da.staffData || {}
   return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }

@@ -17,7 +17,7 @@ export interface Form extends WaitingForm {
   pending: Pending
   $href: (url: string, kind?: number) => unknown
   lead: (id: string) => boolean
-  report: (...event: MainEvent) => void
+  reportNow: (...event: MainEvent) => void
 }
 
 /** What the fields ask the form to do. `ind` is the place of the column in its table. */

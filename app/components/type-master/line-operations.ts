@@ -36,7 +36,7 @@ export const lineOperations: Operations = {
     if (fa.detail) da.mainDetail = fa.detail
     const answer = await answerFromPage<Doc | Doc[]>(form, 'selectData', () => form.$href(url, 1))
     if (!answer) return
-    form.report(1, 'valueCheck', myCol, '')
+    form.reportNow(1, 'valueCheck', myCol, '')
     if (fa.linesNameBy && !Array.isArray(answer)) return addPerson(form, await findPerson(fa, answer), start)
     const prices = pricesIfPurchase(fa, [answer].flat())
     form.pending.run(prices)
@@ -44,14 +44,14 @@ export const lineOperations: Operations = {
     if (!Array.isArray(answer)) {
       lines(form).push(lineToFill(answer, start))
       showLast(form)
-      form.report(-1, 'calculate', myCol, '')
+      form.reportNow(-1, 'calculate', myCol, '')
       // the page on which he has picked the article is still closing
       return form.$life.later(500, () => void form.$page.leave(() => editLine(form, lines(form).length - 1)))
     }
     if (!answer.length) return
     lines(form).push(...answer.map((item) => deepCopy(filledLine(item, start))))
     showLast(form)
-    form.report(answer.length - 1, 'calculate', myCol, 'addDetail')
+    form.reportNow(answer.length - 1, 'calculate', myCol, 'addDetail')
   },
 
   toDetailEdit: (form, _ind, place: number) => editLine(form, place),
@@ -68,7 +68,7 @@ export const lineOperations: Operations = {
     // the server deletes only lines that are named here, and keeps others that are missing
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
     form.fa.page = Math.min(form.fa.page, pagesOf(all))
-    form.report(-1, 'calculate', form.myCol, '')
+    form.reportNow(-1, 'calculate', form.myCol, '')
   },
 
   paginationChange(form, _ind, event?: { current: number }) {
@@ -133,7 +133,7 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
   da.tempData = deepCopy(line)
   const answer = await answerFromPage<Doc | ''>(form, 'addDetail', () => form.$href(page, 1))
   if (answer === undefined) return
-  form.report(1, 'valueCheck', myCol, '')
+  form.reportNow(1, 'valueCheck', myCol, '')
   if (!answer) return
   if (fresh) {
     lines(form).push(deepCopy(answer))
@@ -143,5 +143,5 @@ async function editLine(form: Form, place: number, fresh?: Doc) {
     const at = lines(form).indexOf(line!)
     lines(form).splice(at < 0 ? lines(form).length : at, 1, deepCopy(answer))
   }
-  form.report(place, 'calculate', myCol, '')
+  form.reportNow(place, 'calculate', myCol, '')
 }

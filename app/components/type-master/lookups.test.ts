@@ -28,7 +28,7 @@ const formWith = (record: Doc, extra = {}): any => ({
   },
   myCol: record,
   candidates: {},
-  report: vi.fn(),
+  reportNow: vi.fn(),
 })
 const answers = (...rows: Doc[]) => vi.mocked(zuvData).mockResolvedValueOnce(rows.length ? rows : false)
 const asked = () => vi.mocked(zuvData).mock.calls.at(-1)![0].datar
@@ -104,7 +104,7 @@ test('a field offers its fixed choices, and what was typed there before', async 
   answers({ type: '个人' }, { type: '法人' }, { type: '' })
   await typeIn(form, 1, '个')
   expect(form.candidates.type).toEqual(['法人', '个人'])
-  expect(form.report).toHaveBeenCalledWith(1, 'calculate', form.myCol, 'type')
+  expect(form.reportNow).toHaveBeenCalledWith(1, 'calculate', form.myCol, 'type')
 })
 
 test('a user who adds an article while he picks goods goes on with the stored one, if there is one', async () => {

@@ -15,7 +15,7 @@ const FIELDS_COMPARED = 6
 export const lookups: Operations = {
   inputChange(form, ind, text: string) {
     const column = columnAt(form, ind)
-    if (column.source && !column.datar) form.report(ind, 'calculate', form.myCol, column.id)
+    if (column.source && !column.datar) form.reportNow(ind, 'calculate', form.myCol, column.id)
     return lookUp(form, ind, text, 1)
   },
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
@@ -70,7 +70,7 @@ function editExisting(form: Form, found: Doc) {
   fa.M_action = 'XiuGai'
   fa.config.title = `${fa.tb_options!.tbname}-编辑`
   Object.assign(myCol, found)
-  form.report(-1, 'found', myCol, '')
+  form.reportNow(-1, 'found', myCol, '')
 }
 
 function offerFromOtherTable(form: Form, column: Column, rows: Doc[], text: string, page: number) {

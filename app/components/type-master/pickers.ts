@@ -55,7 +55,7 @@ async function pickRecord(form: Form, ind: number, accountsTaken: string[]) {
   if (!picked.length) return
   if (type === 'selSupplierArr') fillWithAll(form, ind, picked)
   else fillWithOne(form, ind, picked[0]!)
-  form.report(1, 'valueCheck', form.myCol, '')
+  form.reportNow(1, 'valueCheck', form.myCol, '')
 }
 
 /** The list then leaves out the accounts that the company has picked already, for its staff for example. */
@@ -83,7 +83,7 @@ function fillWithOne(form: Form, ind: number, picked: Doc) {
   const { id, returnObj, selColNames = [] } = columnAt(form, ind)
   const [first, second] = selColNames as [string, string?]
   form.myCol[`${id}_fid`] = picked._id
-  if (returnObj) return form.report(ind, 'selectData', form.myCol, picked)
+  if (returnObj) return form.reportNow(ind, 'selectData', form.myCol, picked)
   form.myCol[id] = picked[first]
   if (second && !selColNames.includes('_id')) form.myCol[columnAt(form, ind + 1).id] = picked[second]
 }
