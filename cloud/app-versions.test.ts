@@ -7,7 +7,7 @@ import { keepVersions } from './app-versions.ts'
 const folder = mkdtempSync(join(tmpdir(), 'versions-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('the files of each build stay for a month after its last start', () => {
+test('phones get the files of an earlier build for a month after a server last ran it', () => {
   const build = (...names: string[]) => {
     const built = mkdtempSync(join(folder, 'built-'))
     mkdirSync(built, { recursive: true })
@@ -21,7 +21,7 @@ test('the files of each build stay for a month after its last start', () => {
   for (const name of readdirSync(kept)) utimesSync(join(kept, name), longAgo, longAgo)
   build('app-2.js', 'vue-1.js')
   expect(readdirSync(kept)).toEqual(['app-2.js', 'vue-1.js'])
-  // the power was cut before it was on the disk
+  // a power cut has left the file empty
   writeFileSync(join(kept, 'app-2.js'), '')
   build('app-2.js')
   expect(readFileSync(join(kept, 'app-2.js'), 'utf8')).toBe('app-2.js')

@@ -11,7 +11,7 @@ export const FILE = 10
 interface Kind {
   /** What the list of chats shows of such a message. */
   preview: (content: string) => string
-  /** Files with these endings are sent as this kind. The content of the message is then the address of the file. */
+  /** Files with these endings are sent as this kind, all others as FILE: the message then holds the file's address. */
   extensions?: string[]
   plays?: boolean
 }

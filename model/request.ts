@@ -12,6 +12,9 @@ export type Action =
   | 'ShanChu' // delete
   | 'MoRen' // make this record the owner's default
 
+/** The `gid` of records that all companies share, such as help texts. */
+export const ALL_COMPANIES = '1'
+
 export type Filter = Record<string, unknown>
 /** With such a filter a deletion would take the whole table. */
 export const isEmptyFilter = (filter: Filter = {}) =>

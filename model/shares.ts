@@ -11,12 +11,12 @@ export function part(value: unknown, total: number) {
 const PARTS = { investment_ratio: 'fund_number', dividend_ratio: 'dividend_number' }
 
 export function changedParts(holdings: Doc[]): Doc[] {
-  const parts = Object.entries(PARTS).map(([ratio, amount]) => {
+  const reckonings = Object.entries(PARTS).map(([ratio, amount]) => {
     const total = sum(...holdings.map((one) => one[amount]))
     return (one: Doc) => [ratio, part(one[amount] ?? '', total)] as const
   })
   return holdings.flatMap((one) => {
-    const changes = parts.map((of) => of(one)).filter(([ratio, value]) => one[ratio] !== value)
+    const changes = reckonings.map((reckon) => reckon(one)).filter(([ratio, value]) => one[ratio] !== value)
     return changes.length ? [{ _id: one._id, ...Object.fromEntries(changes) }] : []
   })
 }

@@ -29,7 +29,7 @@ test.each([
   expect(isNewEnough(version)).toBe(expected)
 })
 
-test('a program is found by its name, on Windows by its ending, too', () => {
+test('a program is found by its name, on Windows also without its ending', () => {
   for (const file of ['chromium', 'npm.CMD']) writeFileSync(join(folder, file), '')
   const path = ['nowhere', folder].join(delimiter)
   expect(findProgram('chromium', { PATH: path })).toBe(join(folder, 'chromium'))

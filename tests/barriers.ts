@@ -4,27 +4,27 @@ import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
 /** The sheet has no such fault: its cells belong to rows by `aria-owns`, and its own keys scroll it. */
-const isSound = (id: string, html: string) =>
+const isFalseAlarm = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)
 
-/** If there are faults, the page is checked again after its animations. */
+/** Faults are looked for again after the page's animations: a text that fades in has too little contrast at first. */
 export async function barriers(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate('"axe" in window'))) await page.evaluate(source)
-  const found = await look(page, within)
+  const found = await runAxe(page, within)
   if (!found.length) return found
   await page.evaluate(async () => {
     const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
     await Promise.allSettled(ending.map(({ finished }) => finished))
   })
-  return look(page, within)
+  return runAxe(page, within)
 }
 
-async function look(page: Page, within: string): Promise<string[]> {
+async function runAxe(page: Page, within: string): Promise<string[]> {
   const { violations }: AxeResults = await page.evaluate(`axe.run('${within}', { resultTypes: ['violations'] })`)
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => ({ id, html })))
-    .filter(({ id, html }) => !isSound(id, html))
+    .filter(({ id, html }) => !isFalseAlarm(id, html))
     .map(({ id, html }) => `${id} at ${html.slice(0, 200)}`)
 }

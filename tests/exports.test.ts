@@ -25,7 +25,7 @@ beforeEach(async ({ task }) => {
   await store('T_outDetail', { sid: delivery, productId, quantity: 4, unitPrice: 3, unit: '个', amount: 12 })
 })
 
-test('a list becomes a spreadsheet with a row for each line, and numbers keep their zeros', async () => {
+test('a list becomes a spreadsheet with a row for each line, and document numbers keep their zeros', async () => {
   const { page, errors, open, titles, command, says } = office.mine
   await open(`${DELIVERIES}/List?id=${gid}&back=1`)
   await expect.poll(titles).not.toEqual([])
@@ -181,7 +181,7 @@ test('a list of goods that one company exports is imported unchanged by another'
   const other = await boss.foundCompany(groupname, { fullname: '青木木工坊' })
   await mine.page.goto('/')
   await mine.page.getByRole('tab', { name: '工作台' }).tap()
-  // a founder works in his new company next
+  // the app goes to a founder's new company by itself
   await expect.poll(mine.title).toBe(groupname)
   await mine.open(`${GROUP}/production/takeStock/List?id=${other}&back=1`)
   await chooseFiles(mine.page, () => mine.command('导入Excel'), list)

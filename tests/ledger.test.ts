@@ -98,10 +98,10 @@ async function open(page: string, option: string, id = office.gid): Promise<List
   return list
 }
 
-const of = (side: Side, partner?: string) =>
+const debtsOn = (side: Side, partner?: string) =>
   debts.filter((one) => one.side === side && (!partner || one.partner === partner))
 const left = ({ due, paid }: Debt) => (due > 0 ? Math.max(difference(due, paid), 0) : difference(due, paid))
-const openOnes = (side: Side, partner?: string) => of(side, partner).filter((one) => left(one) !== 0)
+const openOnes = (side: Side, partner?: string) => debtsOn(side, partner).filter((one) => left(one) !== 0)
 const total = (numbers: number[]) => sum(...numbers)
 /** Jobs with pieces for which no worker has been entered yet. */
 const waiting = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
@@ -127,7 +127,7 @@ async function checkAgainstPaper() {
       expect(items.counted).toMatchObject({ count: ofHis.length, summation: total(openOnes(side, partner).map(left)) })
     }
     expect(tile(side === 'owed' ? '未收' : '未付')).toBe(all)
-    expect(tile(side === 'owed' ? '销售额' : '采购')).toBe(total(of(side).map(({ due }) => due)))
+    expect(tile(side === 'owed' ? '销售额' : '采购')).toBe(total(debtsOn(side).map(({ due }) => due)))
     expect(tile(side === 'owed' ? '收入' : '开支')).toBe(cash[side])
   }
   const balance = tilesOf(home.mainData, figures).find(({ title }) => title === '结余')

@@ -120,23 +120,23 @@ test('of two colleagues who enter the same customer, the second is told that he 
 
 test('of two workers entered at once, the second gets another number than his form showed, and the user is told', async () => {
   const { boss, mine } = office
-  const another = await (await signInTo(office.server.address, founder)).phone()
-  for (const phone of [mine, another]) {
+  const second = await (await signInTo(office.server.address, founder)).phone()
+  for (const phone of [mine, second]) {
     await phone.open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
     await phone.input('name').fill(phone === mine ? '甲一' : '乙二')
     await phone.input('address').fill('一街')
     await phone.input('address').blur()
     await expect.poll(() => phone.input('jobNum').inputValue()).not.toBe('')
   }
-  const shown = await another.input('jobNum').inputValue()
+  const shown = await second.input('jobNum').inputValue()
   expect(await mine.input('jobNum').inputValue()).toBe(shown)
   await mine.finish()
   await mine.says('操作已完成！')
-  await another.finish()
-  await another.dialog().getByText(`工号 ${shown} 已被使用，改为`).waitFor()
+  await second.finish()
+  await second.dialog().getByText(`工号 ${shown} 已被使用，改为`).waitFor()
   const [one, two] = [await boss.first('T_staff', { name: '甲一' }), await boss.first('T_staff', { name: '乙二' })]
   expect(one!.jobNum).toBe(shown)
-  expect(await another.dialog().textContent()).toContain(two!.jobNum)
+  expect(await second.dialog().textContent()).toContain(two!.jobNum)
 })
 
 test('a user whose colleague has saved the same delivery first keeps what he has typed', async () => {

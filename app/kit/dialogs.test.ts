@@ -17,11 +17,11 @@ beforeEach(async () => {
 })
 
 /** Work that ends when the test says so, and may say how far it is. */
-function begin(text?: string, left?: () => void) {
+function begin(text?: string, onLeave?: () => void) {
   let end = () => {}
   let say: Say = () => {}
   const work = (heard: Say) => ((say = heard), new Promise<void>((resolve) => (end = resolve)))
-  const done = waitFor(work, text, left)
+  const done = waitFor(work, text, onLeave)
   return { say: (said?: string) => say(said), end: () => (end(), done) }
 }
 const sign = () => vi.mocked(showLoadingToast).mock.lastCall as any
@@ -32,15 +32,19 @@ async function tapSign() {
 }
 
 test.each([
-  ['is said with the next', async () => toast('没有打印机'), '已保存\n没有打印机'],
-  ['is not said twice', async () => toast('已保存'), '已保存'],
+  ['is shown with the next one', async () => toast('没有打印机'), '已保存\n没有打印机'],
+  ['is not shown twice', async () => toast('已保存'), '已保存'],
   ['comes back when the waiting sign goes', () => (begin(), wait(3000).then(stopWaiting)), '已保存'],
   [
-    'is said with the one behind the sign',
+    'is shown with the one that the waiting sign has covered',
     () => (begin(), wait(3000).then(() => toast('没有打印机'))),
     '已保存\n没有打印机',
   ],
-  ['gives way once it was read', () => wait(1500).then(() => toast('没有打印机')), '没有打印机'],
+  [
+    'makes room for the next one once the user has read it',
+    () => wait(1500).then(() => toast('没有打印机')),
+    '没有打印机',
+  ],
 ])('a message that was just shown %s', async (_, next, message) => {
   toast('已保存')
   vi.mocked(showToast).mockClear()
@@ -60,26 +64,26 @@ test('the user can read all messages about a save, though others follow at once'
 })
 
 test('a user who has waited long goes on with something else, and the same work does not stop him again', async () => {
-  const left = vi.fn()
-  const upload = begin('上传中...', left)
+  const onLeave = vi.fn()
+  const upload = begin('上传中...', onLeave)
   await wait(9000)
   expect(sign()[0]).toMatchObject({ forbidClick: true })
   await tapSign()
   expect(sign()[0].message).toContain('点这里先做别的')
-  expect(left).toHaveBeenCalledOnce()
+  expect(onLeave).toHaveBeenCalledOnce()
   vi.clearAllMocks()
   upload.say('上传中...20%')
   expect(showLoadingToast).not.toHaveBeenCalled()
   const next = begin('正在更新...')
   await upload.end()
-  expect([closeToast, left].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 0])
+  expect([closeToast, onLeave].map((one) => vi.mocked(one).mock.calls.length)).toEqual([0, 0])
   await next.end()
   expect(closeToast).toHaveBeenCalledOnce()
 })
 
 test('after work within other work the outer sign comes back, and a user who goes on waits for neither', async () => {
-  const left = vi.fn()
-  const save = begin('正在更新...', left)
+  const onLeave = vi.fn()
+  const save = begin('正在更新...', onLeave)
   const lines = begin('正在计算...')
   save.say('正在保存...')
   expect(sign()[0].message).toBe('正在计算...')
@@ -87,7 +91,7 @@ test('after work within other work the outer sign comes back, and a user who goe
   expect(sign()[0].message).toBe('正在保存...')
   begin('正在计算...')
   await tapSign()
-  expect(left).toHaveBeenCalledOnce()
+  expect(onLeave).toHaveBeenCalledOnce()
 })
 
 test('the sign makes room for a question, and comes back after it while the work goes on', async () => {
@@ -95,15 +99,15 @@ test('the sign makes room for a question, and comes back after it while the work
   vi.stubGlobal('addEventListener', vi.fn())
   vi.stubGlobal('removeEventListener', vi.fn())
   vi.mocked(showDialog).mockReturnValue(new Promise((resolve) => (answer = () => resolve('confirm'))) as any)
-  const left = vi.fn()
-  begin('正在更新...', left)
+  const onLeave = vi.fn()
+  begin('正在更新...', onLeave)
   const agreed = modal({ content: '是否继续？' })
   await wait(0)
   expect(closeToast).toHaveBeenCalledOnce()
   answer()
   expect(await agreed).toBe(true)
   expect(showLoadingToast).toHaveBeenCalledTimes(2)
-  expect([stopWaiting(), left.mock.calls.length]).toEqual([true, 1])
+  expect([stopWaiting(), onLeave.mock.calls.length]).toEqual([true, 1])
   vi.unstubAllGlobals()
 })
 

@@ -25,7 +25,7 @@ export const payAccountFields = (): ColumnItem[] => [
   field('账号', 'account', '完整账号'),
 ]
 
-/** In staff records and resumes. The keys are misspelt in stored records, too. */
+/** In staff records and resumes. Stored records have the misspelt `certifyNmu`, and in skills `CertifyNmu`. */
 export const identityFields = (): ColumnItem[] => [
   field('证件名', 'name', '输入证件类型，如“身份证”'),
   field('证件号', 'certifyNmu', '输入完整证件号'),
@@ -43,7 +43,7 @@ export const careerFields = (): ColumnItem[] => [
   field('职务', 'positionName', '输入职务名称'),
 ]
 
-/** The last columns of staff records and resumes. */
+/** The last columns of staff records and resumes: pictures and files, and others that users don't see. */
 export const personBookkeeping = (differences: Parameters<typeof bookkeeping>[0]): Column[] =>
   bookkeeping({
     images: editable,

@@ -17,8 +17,8 @@ import { giveSpaceBack, takeSpace } from './space.ts'
 /** A weak phone may take an hour for a large file; one that sends next to nothing for a minute has gone. */
 const PACE = { every: 60_000, least: 10_000, longest: 3600_000 }
 
-/** Bytes that count for each file besides its own: a million empty ones would fill a disk, too. */
-const FOLDER = 8192
+/** Each file has a folder of its own, whose bytes count, too: a million empty files would fill a disk. */
+const BYTES_OF_FOLDER = 8192
 
 const files: ServerPart = (server, context) => {
   const { settings } = context
@@ -73,14 +73,14 @@ function uploads(part: FastifyInstance, folder: string, { db, settings, callers 
     const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
     if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
     refuseOnFullDisk(settings)
-    const taken = announced + FOLDER
+    const taken = announced + BYTES_OF_FOLDER
     await takeSpace(db, uid, taken, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request
     endSlowRequest(raw, PACE)
     let size = 0
     try {
       const kept = await storeFile(raw, folder, String(request.query.name ?? ''))
-      size = kept.size + FOLDER
+      size = kept.size + BYTES_OF_FOLDER
       return { path: FILES + kept.place }
     } finally {
       if (size !== taken) await giveSpaceBack(db, uid, taken - size)

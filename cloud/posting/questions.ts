@@ -26,10 +26,10 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
   const ofLines = lines.flatMap((line, at) => {
     const [item, after] = [items.get(line.itemId), linesAfter[at]!]
     const stored = line.stored?.productId === line.itemId ? line.stored : undefined
-    const said = [addedForDeducted(voucher, after, stored)]
+    const slips = [addedForDeducted(voucher, after, stored)]
     if (item && isPosted(after))
-      said.push(inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored))
-    return said.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
+      slips.push(inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored))
+    return slips.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
   })
   const known = new Set(agreed)
   const questions = [...ofLines, ...slipsInSums(voucher, saving)].filter((text) => !known.has(text))
@@ -55,13 +55,13 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   const leftNow = voucher.due && leftOf(item, voucher.due)
   // the pieces of a delivery may not be counted yet
   if (!isNumeric(leftNow)) return ''
-  const now = toNumber(amountSettledBy(voucher, after))
-  const before = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
+  const settles = toNumber(amountSettledBy(voucher, after))
+  const settledBefore = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
   // what this line has settled at its last save is already taken off the rest
-  const left = sum(leftNow, hasRest(item) ? before : 0)
-  const sign = Math.sign(now)
-  const isMore = now * sign > before * sign && now * sign > left * sign && left * sign >= 0
-  return isMore ? `是${plain(now)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
+  const left = sum(leftNow, hasRest(item) ? settledBefore : 0)
+  const sign = Math.sign(settles)
+  const isMore = settles * sign > settledBefore * sign && settles * sign > left * sign && left * sign >= 0
+  return isMore ? `是${plain(settles)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
 }
 
 /** What a worker got in advance is added to his pay when the user leaves out the minus. */

@@ -47,11 +47,11 @@ function defaultRows({ tb_options, mainID, defaultData = {}, startsEmpty }: Tabl
     // lists show the newest first: with falling times the rows keep their order
     const time = founded - at
     const given: Doc = { ...owner, register_date: time, up_time: time }
-    const empty = tb_options.columns
+    const blank = tb_options.columns
       .filter(({ id }) => id !== '_id')
-      .map((column) => [column.id, startOf(column, given)])
-    return { ...Object.fromEntries(empty), ...Object.fromEntries(lists.map(([field, values]) => [field, values[at]])) }
+      .map((column) => [column.id, firstValueOf(column, given)])
+    return { ...Object.fromEntries(blank), ...Object.fromEntries(lists.map(([field, values]) => [field, values[at]])) }
   })
 }
 
-const startOf = ({ id, defaultVal }: Column, given: Doc) => given[id] ?? (defaultVal || '')
+const firstValueOf = ({ id, defaultVal }: Column, given: Doc) => given[id] ?? (defaultVal || '')

@@ -5,7 +5,7 @@ import { isFirstOfItsTable, places, tableAt } from '#app/tables.ts'
 import { checkCatalogue } from '#model/check/index.ts'
 import { now } from '#model/clock.ts'
 import { identityRegions } from '#model/identityRegions.ts'
-import type { Doc } from '#model/request.ts'
+import { ALL_COMPANIES, type Doc } from '#model/request.ts'
 import { insert, remove, type Database } from '#cloud/store/index.ts'
 
 export async function replaceSharedDocuments(tx: Database) {
@@ -17,8 +17,13 @@ export async function replaceSharedDocuments(tx: Database) {
   await replaceAll(tx, 'T_native', identityRegions())
 }
 
-/** Apps ask for these with the company "1", which stands for all companies. */
-const shared = (name: string, content: unknown[]): Doc => ({ _id: name, name, gid: '1', content, up_time: now() })
+const shared = (name: string, content: unknown[]): Doc => ({
+  _id: name,
+  name,
+  gid: ALL_COMPANIES,
+  content,
+  up_time: now(),
+})
 
 /** The Chinese names of tables and columns, for programs that don't come with `app/tables.ts`. */
 const tableNames = (): Doc[] =>

@@ -12,12 +12,12 @@ export function openListener(url: string) {
   const heard = new Map<string, Map<(payload: string) => void, (() => void) | undefined>>()
   let client: Promise<pg.Client> | undefined
   let again: NodeJS.Timeout | undefined
-  let turn = 0
+  let latestAttempt = 0
   let closed = false
 
   async function connect() {
-    const mine = ++turn
-    const lost = () => mine === turn && startAgain()
+    const attempt = ++latestAttempt
+    const lost = () => attempt === latestAttempt && startAgain()
     const fresh = new pg.Client({ connectionString: url, connectionTimeoutMillis: PATIENCE, query_timeout: PATIENCE })
     fresh.on('notification', ({ channel, payload }) => heard.get(channel)?.forEach((_, tell) => tell(payload ?? '')))
     fresh.on('error', () => {})
@@ -25,7 +25,7 @@ export function openListener(url: string) {
     try {
       await fresh.connect()
       for (const channel of heard.keys()) await fresh.query(`listen ${pg.escapeIdentifier(channel)}`)
-      if (mine > 1) for (const listeners of heard.values()) for (const missed of listeners.values()) missed?.()
+      if (attempt > 1) for (const listeners of heard.values()) for (const missed of listeners.values()) missed?.()
       return fresh
     } catch (error) {
       void fresh.end()

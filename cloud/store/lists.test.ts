@@ -9,16 +9,16 @@ const many = <T>(length: number, make: (at: number) => T) => Array.from({ length
 test('a search for thousands of values in a long list answers at once', async () => {
   const db = await testDatabase(['T_friend'])
   await insert(db, 'T_friend', [
-    { numbers: many(300_000, (at) => at % 10), texts: many(200_000, (at) => `${at % 10}`), few: ['b', 7] },
+    { numbers: many(300_000, (at) => at % 10), texts: many(200_000, (at) => `${at % 10}`), mixed: ['b', 7] },
   ])
   const finds = (matchObj: Filter) => count(db, 'T_friend', matchObj)
   const [numbers, texts] = [many(50_000, (at) => 10 + at), many(50_000, (at) => `x${at}`)]
   expect([await finds({ numbers: { $in: numbers } }), await finds({ texts: { $in: texts } })]).toEqual([0, 0])
-  expect([await finds({ few: { $in: [...numbers, 7] } }), await finds({ few: { $in: [...texts, 'b'] } })]).toEqual([
+  expect([await finds({ mixed: { $in: [...numbers, 7] } }), await finds({ mixed: { $in: [...texts, 'b'] } })]).toEqual([
     1, 1,
   ])
   // a number is also found where it is stored as a text, but a text is not found as a number
   expect(await finds({ texts: { $in: [...numbers, 3] } })).toBe(1)
-  expect(await finds({ few: { $in: [...texts, '7'] } })).toBe(0)
+  expect(await finds({ mixed: { $in: [...texts, '7'] } })).toBe(0)
   await expect(finds({ texts: { $regex: 'a'.repeat(201) } })).rejects.toThrow('搜索内容过长')
 })

@@ -148,19 +148,19 @@ test('a pay run needs the month’s attendance sheet, and has everybody who has 
     { sid: 'march', productId: 's', amount: 1 },
   )
   const run = await ask('salary', { salaryDate: april(20) })
-  const names = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
-  expect(names).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
-  expect(names).not.toHaveProperty('古')
+  const pay = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
+  expect(pay).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
+  expect(pay).not.toHaveProperty('古')
   expect(run.body.msg).toBe('待遇未配置：user-许、罗\n已离司且当月没有考勤，未列入：古')
   // a colleague who may not look at the staff still reads the names
   expect(run.body.lines[0]).toMatchObject({ name: run.body.lines[0].productId.name })
 })
 
 test.each([
-  ['added', 'TianJia', { jobNum: '12' }, '409'],
-  ['left', 'XiuGai', { attTime: '' }, '409'],
-  ['given a remark', 'XiuGai', { remark: '补' }, ''],
-] as const)('a punch without a time is not %s', async (_, action, contentObj, status) => {
+  ['is not added without a time', 'TianJia', { jobNum: '12' }, '409'],
+  ['keeps its time when a user empties it', 'XiuGai', { attTime: '' }, '409'],
+  ['can get a remark', 'XiuGai', { remark: '补' }, ''],
+] as const)('a punch %s', async (_, action, contentObj, status) => {
   const matchObj = action === 'XiuGai' ? { gid, _id: 'x' } : undefined
   const written = boss.ask('T_attData', action, { matchObj, contentObj: { gid, ...contentObj } })
   if (status) await expect(written).rejects.toThrow(status)

@@ -2,7 +2,7 @@ import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { applyHelp, defaultHelp } from '#model/help.ts'
 import type { HelpChange, HelpLine } from '#model/help.ts'
-import type { Doc } from '#model/request.ts'
+import { ALL_COMPANIES, type Doc } from '#model/request.ts'
 import { findOne, insert, lockRows, Refusal, update } from '#cloud/store/index.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
@@ -15,7 +15,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   if (!placeOf(tbname)) throw new Refusal(`没有数据表：${tbname}`, 400)
   refuseLong(sent.changes ?? {})
-  const found = await findOne(db, TABLE, { tbname, gid: '1' })
+  const found = await findOne(db, TABLE, { tbname, gid: ALL_COMPANIES })
   const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []
   const before: Record<string, HelpLine[]> = stored?.helpInfo ?? {}
   const changed = Object.entries(sent.changes ?? {}).map(([kind, changes]) => [
@@ -33,7 +33,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
     // the id is fixed: of two users who write a table's first help text at once, one is refused
-    { _id: `help ${tbname}`, ...content, tbname, gid: '1', register_date: now() },
+    { _id: `help ${tbname}`, ...content, tbname, gid: ALL_COMPANIES, register_date: now() },
   ])
   return { id: ids[0], updated: 1 }
 }

@@ -1,4 +1,4 @@
-/** Stores, changes and deletes what the user may, without the fields that only the server writes. */
+/** How records are added (TianJia), changed (XiuGai), deleted (ShanChu) and made the default (MoRen). */
 import { allColumns, placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
@@ -41,6 +41,7 @@ type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const REFUSED = '权限不足'
 
+/** Tables with a writer of their own run these writes inside it. */
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, write) {
     const { db, me, datar, address } = write
@@ -65,7 +66,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
         // an imported list brings its own dates, however old
         register_date: Array.isArray(contentObj) ? record.register_date || now() : madeAt(record.register_date),
         up_time: record.up_time || now(),
-        ...common(answer),
+        ...valuesRequiredBy(answer),
       }
       if (pickersSortBy) stored[pickersSortBy] ||= stored.register_date
       records.push({ ...stored, ...(await numbersFor(db, tbname, stored, sent[GENERATED_KEY], batch)) })
@@ -91,7 +92,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
-      // a user deletes a friend by this owner's id, which hides the record; he can't give it to another user
+      // the user deletes a friend: this `uid` hides the record, which he can't give to another user
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
@@ -168,7 +169,7 @@ async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } 
 }
 
 /** If a user may add only records with certain values, such as his own id in `uid`, his new record gets them. */
-const common = (answer: Answer): Doc => {
+const valuesRequiredBy = (answer: Answer): Doc => {
   if (typeof answer !== 'object') return {}
   return Array.isArray(answer.$or) ? answer.$or[0] : answer
 }
@@ -180,7 +181,7 @@ export const contentOf = (content: unknown): Doc => {
 
 /** Forms send whole records: fields that only the server writes are left out, and not refused. */
 function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
-  const left = new Set([
+  const leftOut = new Set([
     ...fixed,
     ...BY_POSTING,
     GENERATED_KEY,
@@ -188,7 +189,7 @@ function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: st
     CORRECTS_KEY,
     ...(typesStock(tbname) ? [] : ['existCount']),
   ])
-  const kept = withFields(content, (field) => !left.has(field))
+  const kept = withFields(content, (field) => !leftOut.has(field))
   refuseLongTexts(kept, allColumns(tbname))
   // the administrator may name files on other servers, as packages of the app
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept

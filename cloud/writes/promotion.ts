@@ -14,20 +14,21 @@ export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
   const before = await entriesOf(write)
   const reply = await writeAsUsual(write)
   const after = await entriesOf(write)
-  const [was, is, stored] = [firstOf(before), firstOf(after), new Map(before.map((one) => [one._id, one]))]
-  const isGiven = (one: Entry) => {
-    const known = stored.get(one._id)
+  const [decidingBefore, decidingNow] = [firstByCompany(before), firstByCompany(after)]
+  const earlier = new Map(before.map((one) => [one._id, one]))
+  const hasPromotedHimself = (one: Entry) => {
+    const was = earlier.get(one._id)
     // a user who puts himself into a colleague's record would read what the colleague earns, also in the same position
-    if (!known) return true
-    const isNow = one === is.get(one.gid) && one.isEmployed
+    if (!was) return true
+    const decides = one === decidingNow.get(one.gid) && one.isEmployed
     // his position is another one now: this record was changed, or it decides in place of another record of his
-    return one.position !== was.get(one.gid)!.position && (one.position !== known.position || isNow)
+    return one.position !== decidingBefore.get(one.gid)!.position && (one.position !== was.position || decides)
   }
-  if (after.some(isGiven)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
+  if (after.some(hasPromotedHimself)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
   return reply
 }
 
-const firstOf = (entries: Entry[]) => new Map(entries.toReversed().map((one) => [one.gid, one]))
+const firstByCompany = (entries: Entry[]) => new Map(entries.toReversed().map((one) => [one.gid, one]))
 
 interface Entry {
   _id: string
@@ -53,8 +54,8 @@ export const refuseOwnRights: Writer = async (write, writeAsUsual) => {
   for (const one of await find(db, 'T_position', { _id: { $in: held } })) {
     const was = before.find(({ _id }) => _id === one._id)!
     if (givesMore(one, was)) throw new Refusal('不能给自己增加权限，请联系组织创建者', 409)
-    const hidden = hiddenIn(me, one, was)
-    if (hidden) throw new Refusal(`不能给自己安排${hidden.column.title}，请联系组织创建者`, 409)
+    const closed = addedClosedReference(me, one, was)
+    if (closed) throw new Refusal(`不能给自己安排${closed.column.title}，请联系组织创建者`, 409)
   }
   return reply
 }
@@ -71,7 +72,7 @@ const givesMore = (after: Doc, before: Doc) =>
   })
 
 /** The holder of a position may read the wage scheme that it names: he can't add one there that is closed to him. */
-const hiddenIn = (me: Caller, after: Doc, before: Doc) =>
+const addedClosedReference = (me: Caller, after: Doc, before: Doc) =>
   referencesIn('T_position').find((reference) => {
     const known = referredIds(before, reference)
     const isNew = referredIds(after, reference).some((id) => !known.includes(id))

@@ -8,8 +8,8 @@ const RECORDS = 40_000
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
 const company = readSettings({}).demoGroupId
 export const sales = { tbname: 'T_outProduct', matchObj: { gid: company } }
-const few = { tbname: 'T_outProduct', matchObj: { gid: company, register_date: { $lt: 1700000030000 } } }
-const itself = { from: 'T_outProduct', localField: 'supplier', foreignField: 'supplier' }
+const mostSales = { tbname: 'T_outProduct', matchObj: { gid: company, register_date: { $lt: 1700000030000 } } }
+const withSameCustomer = { from: 'T_outProduct', localField: 'supplier', foreignField: 'supplier' }
 
 export const slowQueries: Record<string, Datar> = {
   'searches inside lists': {
@@ -37,8 +37,8 @@ export const slowQueries: Record<string, Datar> = {
     M_action: 'ChaXunFLSUM',
     pushObj: Object.fromEntries(many(40, (at) => [`x${at}`, { $sum: { $add: many(10, () => '$quantity') } }])),
   },
-  'every record': { ...few, M_action: 'ChaXunSum' },
-  'joined with itself': { ...few, M_action: 'ChaXunSum', lookupObj: { ...itself, as: 'others' } },
+  'every record': { ...mostSales, M_action: 'ChaXunSum' },
+  'joined with itself': { ...mostSales, M_action: 'ChaXunSum', lookupObj: { ...withSameCustomer, as: 'others' } },
   'worked out many times': {
     ...sales,
     M_action: 'ChaXun',

@@ -1,4 +1,4 @@
-/** The tiles of menus and workbenches: which the user may open, and how many items wait behind each. */
+/** The tiles of the home tab and the workbench: which the user may open, and how many items wait behind each. */
 import { WAITING } from '#model/open-records.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'
@@ -30,12 +30,12 @@ export function getLook(tiles: Tile[], matrix: RightsEntry[] | '' | undefined, f
   emit('getLook', tiles)
 }
 
-/** The tiles of each menu that are being counted. When the menu is opened again, the count before stops. */
-const counts = new WeakMap<Tile[], Tile[]>()
+/** The tiles of each page that are being counted. When the user opens the page again, the earlier count stops. */
+const beingCounted = new WeakMap<Tile[], Tile[]>()
 
 async function getNewCount(tiles: Tile[], fa: PageData) {
   const counted = [...tiles]
-  counts.set(tiles, counted)
+  beingCounted.set(tiles, counted)
   const owner = fa.mainID === 'uid' ? 'uid' : 'gid'
   const id = da[owner]
   for (const tile of counted) {
@@ -49,7 +49,7 @@ async function getNewCount(tiles: Tile[], fa: PageData) {
       },
       quiet: true,
     })
-    if (counts.get(tiles) !== counted || da[owner] !== id) return
+    if (beingCounted.get(tiles) !== counted || da[owner] !== id) return
     tile.count = data?.total ?? 0
   }
   emit('getNewCount', tiles)

@@ -27,17 +27,18 @@ const MOST_COLUMNS = 9
 const [PART, ROW, CELL] = ['#', '€', '￡']
 
 /** The signs between a job's parts, rows and cells must not stand in its values: these take their place. */
-const instead: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]: '£' }
+const replacements: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]: '£' }
 
-const valueText = (text: string) => text.replace(/[#€￡]/g, (sign) => instead[sign]!)
+const valueText = (text: string) => text.replace(/[#€￡]/g, (sign) => replacements[sign]!)
 const table = (rows: Table) => rows.map((cells) => cells.map(valueText).join(CELL)).join(ROW)
 
-/** The id of the stored job; false where nothing is printed. */
-type Job = Promise<ZsgcData | false>
+/** The server's answer with the id of the stored job; false if nothing is printed. */
+type JobAnswer = Promise<ZsgcData | false>
 
-const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): Job => waitFor(storeJob(fa, head, lines))
+const addJob = (fa: PageData, head: Table | Promise<Table>, lines: Table): JobAnswer =>
+  waitFor(storeJob(fa, head, lines))
 
-async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): Job {
+async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table): JobAnswer {
   const operator = (fa.mainID === 'gid' && da.staffData && da.staffData.name) || signature()
   const printContent = [valueText(headlineOf(fa)), valueText(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
@@ -48,7 +49,7 @@ async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table
 }
 
 /** A delivery note: the customer or supplier with his address, and the goods as they are counted for him. */
-export async function draftPrint(record: Doc, fa: PageData): Job {
+export async function draftPrint(record: Doc, fa: PageData): JobAnswer {
   const columns = noteColumns(fa.detail)
   const rows = (record.detail || []).map((line: Doc) => noteRow(line, columns))
   const titles = ['品名/描述', '规格', '比重', ...columns.map(({ title }) => title)]
@@ -56,10 +57,10 @@ export async function draftPrint(record: Doc, fa: PageData): Job {
 }
 
 /** Any record but a delivery note. `cardTbname` is the table of the person or company whom it is about. */
-export async function print9(record: Doc, fa: PageData, cardTbname?: string): Job {
+export async function print9(record: Doc, fa: PageData, cardTbname?: string): JobAnswer {
   const columns = fa.detail?.tbname ? lineColumns(fa.detail) : recordColumns(fa)
-  const isChosen = !fa.detail?.tbname || fa.detail.printColumns
-  if (!isChosen && columns.length > MOST_COLUMNS) {
+  const dropsEmptyColumns = !fa.detail?.tbname || fa.detail.printColumns
+  if (!dropsEmptyColumns && columns.length > MOST_COLUMNS) {
     toast('打印终止，打印列不能超过9列')
     return false
   }
@@ -67,10 +68,10 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
     ? (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
     : [columns.map((column) => cellText(record[column.id], column))]
   const lines = [columns.map((column) => headingOf(column, fa.detail)), ...rows]
-  return addJob(fa, recordHead(record, fa, cardTbname), isChosen ? withoutEmptyColumns(lines) : lines)
+  return addJob(fa, recordHead(record, fa, cardTbname), dropsEmptyColumns ? withoutEmptyColumns(lines) : lines)
 }
 
-export async function printList(records: Doc[], fa: PageData): Job {
+export async function printList(records: Doc[], fa: PageData): JobAnswer {
   if (records.length) return addJob(fa, [], cardRows(records, fa))
   toast('没有选中数据')
   return false

@@ -1,4 +1,4 @@
-/** Paper may be sold by the ream and counted in sheets: a formula such as 出库数量*500 converts quantity and price. */
+/** Paper sold by the ream (`conUnit`) is counted in sheets (`unit`): a formula such as 出库数量*500 converts a line. */
 import { fixed, isNumeric, product, quotient } from '#model/amount.ts'
 import type { Datar, Doc, ZuvEvt } from '#model/request.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -13,8 +13,9 @@ type Change = [index: number, kind: string, line: Doc, changed?: string]
 type Ask = (envelope: ZuvEvt, label?: string) => Promise<any>
 
 const CONVERSION = ['formula', 'conQuantity', 'conUnitPrice']
+const isAtLastPrice = ({ unitpriceoption }: Doc) => Number(unitpriceoption) === 1
 
-/** Converts quantity and price of a changed line; one that was only opened, without a `changed` column, keeps them. */
+/** Converts quantity and price when the user changes a line. One that he only opens keeps the quantity that it has. */
 export async function calculateFormula([, , line, changed = '']: Change, fa: PageData, ask: Ask = zuvData) {
   const isConverted = Boolean(line.conUnit) && line.conUnit !== line.unit
   if (isConverted || !line.formula) showConversion(fa, isConverted)
@@ -41,12 +42,12 @@ async function fillFromLastTime(line: Doc, changed: string, fa: PageData, ask: A
 
   const isNewPair = changed === 'unit' || changed === 'conUnit'
   if (isNewPair || (!line.formula && changed !== 'formula')) {
-    const matchObj = { tbname: recordTable(fa), ...pair }
+    const matchObj = { tbname: voucherTable(fa), ...pair }
     const found = await first({ tbname: 'T_formula', matchObj, projectObj: { formula: 1, _id: 0 }, pageSize: 6 })
     if (!isCurrent()) return false
     if (found?.formula) line.formula = asked.formula = found.formula
   }
-  if (line.formula && Number(line.unitpriceoption) === 1 && !line.conUnitPrice && changed !== 'conUnitPrice') {
+  if (line.formula && isAtLastPrice(line) && !line.conUnitPrice && changed !== 'conUnitPrice') {
     const found = await first({
       tbname: fa.tbname,
       matchObj: { productId: line.productId?._id, ...pair },
@@ -63,7 +64,7 @@ async function fillFromLastTime(line: Doc, changed: string, fa: PageData, ask: A
   return true
 }
 
-function recordTable(fa: PageData) {
+function voucherTable(fa: PageData) {
   const lines = placeOf(fa.tbname)
   return lines && ownerOfLines(lines)?.data.tbname
 }

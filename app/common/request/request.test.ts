@@ -7,8 +7,8 @@ import { navigateTo, redirectTo, restart, topPage } from '#app/kit/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { href, request, rowsOf, zuvData } from './request.ts'
 
-const kept = vi.hoisted(() => ({ token: 'first' }))
-vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => kept.token }))
+const phone = vi.hoisted(() => ({ token: 'first' }))
+vi.mock('#app/kit/storage.ts', () => ({ getStorage: () => phone.token }))
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
 vi.mock('#app/kit/pages.ts', () => ({
@@ -28,7 +28,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
   Object.assign(da, { uid: '', resTime: 0, share: false })
-  Object.assign(kept, { token: 'first' })
+  Object.assign(phone, { token: 'first' })
   owner = 'anna'
   answer = { code: 200, data: {} }
   vi.mocked(topPage).mockReturnValue({ route: LIST, options: { id: 'a&b' } } as any)
@@ -64,7 +64,7 @@ test.each([
   ])
 })
 
-test('a request that gets lost at the start is sent again, and the user reads nothing of it', async () => {
+test('a lost request that may be repeated is sent again, and the user reads nothing of it', async () => {
   await request()
   answer = { code: 200, data: { data: rows } }
   const lost = new Promise((_, reject) => setTimeout(reject, 60_000, new Error('连接超时')))
@@ -85,10 +85,10 @@ test('the server is asked about a sign-in once in five minutes, and after each n
   await request()
   expect(calls().at(-1)).toBe('user-center')
   // the user signs in again in another window, which gives the phone another token
-  kept.token = 'second'
+  phone.token = 'second'
   await request()
   expect(calls().slice(-2)).toEqual(['user-center', 'user-center'])
-  kept.token = 'third'
+  phone.token = 'third'
   owner = 'bert'
   expect(await request()).toBe(false)
   expect(restart).toHaveBeenCalledOnce()
@@ -113,7 +113,7 @@ test('many requests without a sign-in open one sign-in page, which leads back', 
 })
 
 test('a user who is not signed in has to sign in first, except for the legal texts', () => {
-  kept.token = ''
+  phone.token = ''
   for (const page of ['privacy/privacy', 'address/List']) void href(`/pages/tabbar/tabbar-5/${page}?back=1&id=`)
   expect(vi.mocked(navigateTo).mock.calls).toEqual([['/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=']])
   expect(redirectTo).toHaveBeenCalledExactlyOnceWith(expect.stringMatching('login.*address'))

@@ -1,4 +1,5 @@
 /** The app and the server each make this list at their start: the directories with pages, and the table of each. */
+import { ALL_COMPANIES } from '#model/request.ts'
 import { isInMatrix } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'
 
@@ -7,8 +8,7 @@ export interface RouteEntry {
   pageName: string[]
   cnName?: string
   tbname?: string
-  /** The server stores the list for all companies: they are "1". */
-  gid?: '1'
+  gid?: typeof ALL_COMPANIES
   permission?: Rights
   /** False where positions do not decide about the table. */
   inMatrix?: boolean
@@ -34,7 +34,7 @@ const tableFields = (data?: TableData): Partial<RouteEntry> =>
     ? {
         cnName: data.tb_options.tbname,
         tbname: data.tbname,
-        gid: '1',
+        gid: ALL_COMPANIES,
         permission: data.permission ?? { ...USUAL },
         ...(!isInMatrix(data) && { inMatrix: false }),
       }

@@ -1,5 +1,6 @@
 /** The company in which the user works, and his staff record there. */
 import type { Doc, Filter } from '#model/request.ts'
+import { isId } from '#model/rights.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, isSignInOf } from '#app/kit/cloud.ts'
@@ -23,7 +24,7 @@ async function companiesAsStaff(quiet = false): Promise<string[]> {
     pushObj: { _id: '$gid' },
   }
   const rows = await rowsOf(query, { quiet, again: true })
-  return rows.map((row) => String(row._id ?? '')).filter((gid) => gid && !gid.includes('del_'))
+  return rows.map((row) => String(row._id ?? '')).filter(isId)
 }
 
 export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
@@ -50,7 +51,7 @@ async function companiesOf(staffIn: string[], quiet = false) {
   return rowsOf(query, { quiet, again: true })
 }
 
-/** The phone's key for the id of a user who had no company at the last start. */
+/** Under this key the phone keeps the id of a user who had no company at the last start. */
 const WITHOUT_COMPANY = 'nowhere'
 
 /** Until the server answers, its answer at the last start counts, so that the page does not jump. */
@@ -76,7 +77,8 @@ export async function reloadCompanies(quiet = false) {
   const active = companies.find((one) => one._id === gid)
   if (!active) return void ((companies.length || da.groups.length) && (await getGroupInfo()))
   Object.assign(da, { groups: companies, groupInfo: active })
-  if (!(await ownStaff(true)) && gid === da.gid) da.staffData = ''
+  const isStaff = Boolean(await ownStaff(true))
+  if (!isStaff && gid === da.gid) da.staffData = ''
 }
 
 async function openCompany(company: Doc) {

@@ -87,6 +87,6 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
 
 /** The keyboard covers the amounts: it closes 3 s after the last key, unless the user has gone to another field. */
 function closeKeyboardSoon(editor: Editor, field: string) {
-  editor.stopKeyboardTimer()
-  editor.stopKeyboardTimer = editor.$life.later(3000, () => void (editor.focusedField() === field && hideKeyboard()))
+  editor.keepKeyboard()
+  editor.keepKeyboard = editor.$life.later(3000, () => void (editor.focusedField() === field && hideKeyboard()))
 }

@@ -45,14 +45,14 @@ export const editorState = (life: Life) => ({
   refusals: 0,
   uploads: 0,
   pending: markRaw(new Pending(life)),
-  stopKeyboardTimer: () => {},
+  keepKeyboard: () => {},
 
   ready: false,
+  /** False if there is no record: the user then reads `noData`, which says why. */
   show: true,
-  /** Why there is no record: shown in place of the form. */
   noData: '',
   noAnswer: false,
-  addMissing: undefined as (() => void) | undefined,
+  addOwnStaffRecord: undefined as (() => void) | undefined,
 })
 
 export type Editor = ReturnType<typeof editorState> & {

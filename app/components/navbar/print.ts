@@ -26,13 +26,13 @@ export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) =
 
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
-/** Shows the printers of the company. A saved form offers them before it closes: if there are none, it closes now. */
+/** Shows the printers of the company. If there are none, the page closes: it has nothing that is unsaved. */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = {
     tbname: 'T_online',
     matchObj,
-    lookArr: accounts,
+    lookArr: usersOfTerminals,
     projectObj: { _id: 0 },
     pageSize: MOST_TERMINALS,
   }
@@ -51,13 +51,13 @@ export async function getOnline(this: Bar) {
   this.mainClick('back.png')
 }
 
-/** The server looks up who uses a terminal: the record of the terminal could name anybody. */
-const accounts = [
+/** The server looks up who uses a terminal: a name in the terminal's own record could be made up. */
+const usersOfTerminals = [
   { from: 'T_staff', localField: 'uid', foreignField: 'name_fid', as: 'staff' },
   { from: 'uni-id-users', localField: 'uid', foreignField: '_id', as: 'accounts' },
 ]
 
-export const ownerOf = ({ gid, staff, accounts }: Doc): string =>
+export const userOfTerminal = ({ gid, staff, accounts }: Doc): string =>
   staff.find((one: Doc) => one.gid === gid)?.name || accounts[0]?.nickname || ''
 
 /** The user has chosen a printer: now the page writes what to print. With -1 he wants none, and the page closes. */

@@ -7,7 +7,7 @@ import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { isEmpty } from '#app/fields/words.ts'
 import { valueCheck } from './checks.ts'
 import type { Step } from './history.ts'
-import { isComboBox, takesOnlyRecords, recordNamed } from './lookups.ts'
+import { isComboBox, takesOnlyRecords, idByName } from './lookups.ts'
 import { writeCells, writeReference, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
@@ -39,7 +39,7 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
     }
   }
   if (isComboBox(column) || takesOnlyRecords(column)) {
-    const _id = selectId || (await recordNamed(fa, column, value).catch(() => undefined))
+    const _id = selectId || (await idByName(fa, column, value).catch(() => undefined))
     if (row[x] !== value) return ''
     if (_id === undefined || (!_id && !isEmpty(value) && takesOnlyRecords(column))) {
       writeCells(sheet, row, { [column.id]: old }, step)

@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { da } from '#app/common/data/da.ts'
-import { itemsOf, recordNamed, search } from './lookups.ts'
+import { itemsOf, idByName, search } from './lookups.ts'
 
 const call = vi.hoisted(() => vi.fn<(name: string, datar: Doc) => Promise<Doc>>())
 vi.mock('#app/kit/cloud.ts', () => ({ call, TOKEN_KEY: '' }))
@@ -48,9 +48,9 @@ test('a search without hits offers to add the record, a failed one does not', as
   expect(await search(fa, column, '林')).toBeUndefined()
   // without an answer it does not say that there is no such record
   call.mockRejectedValueOnce(new Error('offline'))
-  await expect(recordNamed(fa, column, '林')).rejects.toBe(false)
+  await expect(idByName(fa, column, '林')).rejects.toBe(false)
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }] } })
-  expect(await recordNamed(fa, { ...column, colArr: [[], ['name']] }, '林')).toBe('1')
+  expect(await idByName(fa, { ...column, colArr: [[], ['name']] }, '林')).toBe('1')
 })
 
 test('a text that names a record is offered once, with its record', () => {

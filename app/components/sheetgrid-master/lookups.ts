@@ -61,7 +61,7 @@ export async function itemsForAnyColumn(): Promise<Item[]> {
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
   const words = wordsIn(text).filter(Boolean)
-  const matchObj = { ...patterns(column, words), ...ownerOf(fa) }
+  const matchObj = { ...filterFor(column, words), ...ownerOf(fa) }
   const request = { M_action: 'ChaXun', page: 1, pageSize: 20, ...datar, matchObj }
   const reply = await call<ZsgcResult>('ZSGC', request).catch(() => undefined)
   if (!reply) return undefined
@@ -79,7 +79,7 @@ const nameSearches = new Map<string, Promise<string>>()
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
 /** Resolves the id of the only record with this name, else an empty text. Rejects when the server can't be asked. */
-export function recordNamed(fa: PageData, column: Column, text: unknown): Promise<string> {
+export function idByName(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
   const answer = nameSearches.get(key) ?? findId(fa, column, String(text)).finally(() => nameSearches.delete(key))
   nameSearches.set(key, answer)
@@ -98,11 +98,11 @@ export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () 
   const known: string[] = []
   for (const [x, column] of columns.entries()) {
     const names = [...new Set(cells.flatMap((cell) => (cell.x === x && cell.text ? [cell.text] : [])))]
-    const asked = names.length > 1 ? nameOf(column) : undefined
+    const asked = names.length > 1 ? nameFieldOf(column) : undefined
     if (!asked) continue
     for (let at = 0; at < names.length; at += MANY) {
       const some = names.slice(at, at + MANY)
-      const found = recordsNamed(fa, asked, some)
+      const found = recordsByName(fa, asked, some)
       for (const name of some) {
         const key = keyOf(fa, column, name)
         const answer = found.then((rows) => idIfUnique(rows.filter(({ value }) => value === name)))
@@ -116,7 +116,7 @@ export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () 
   return () => known.forEach((key) => nameSearches.delete(key))
 }
 
-function nameOf(column: Column): [tbname: string, field: string] | undefined {
+function nameFieldOf(column: Column): [tbname: string, field: string] | undefined {
   if (takesOnlyRecords(column)) return [column.selTbname!, (column.selColNames as string[])[0]!]
   const { datar } = column
   if (!isComboBox(column) || !datar || Object.keys(datar.matchObj ?? {}).length) return undefined
@@ -124,9 +124,9 @@ function nameOf(column: Column): [tbname: string, field: string] | undefined {
 }
 
 async function findId(fa: PageData, column: Column, text: string): Promise<string> {
-  const name = takesOnlyRecords(column) ? nameOf(column) : undefined
+  const name = takesOnlyRecords(column) ? nameFieldOf(column) : undefined
   if (!text || !(name || column.datar)) return ''
-  const found = name ? await recordsNamed(fa, name, [text]) : await search(fa, column, text)
+  const found = name ? await recordsByName(fa, name, [text]) : await search(fa, column, text)
   // without an answer the record may still exist
   if (!found) throw NOTHING_TO_TELL
   return idIfUnique(found.filter(({ value }) => value === text))
@@ -135,7 +135,7 @@ async function findId(fa: PageData, column: Column, text: string): Promise<strin
 /** Of several records with the same name, any could be the wrong one. */
 const idIfUnique = (meant: Item[]) => (meant.length === 1 ? meant[0]!.id : '')
 
-async function recordsNamed(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
+async function recordsByName(fa: PageData, [tbname, field]: [string, string], names: string[]): Promise<Item[]> {
   const matchObj = { [field]: { $in: names }, ...ownerOf(fa) }
   const rows = await rowsOf({ tbname, matchObj, projectObj: { [field]: 1 }, pageSize: 20 * names.length })
   return rows.map((row) => toItem({ value: row[field], id: row._id }))
@@ -147,13 +147,13 @@ const offerToAdd = (text: string): Item => {
 }
 
 /** Words fill the patterns (`$regex`) of the column designer in order. Without patterns they search the fields. */
-function patterns({ datar, colArr }: Column, words: string[]): Filter {
+function filterFor({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}
   const patternKeys = Object.keys(filter).filter((key) => {
     if (typeof filter[key] === 'string') filter[key] = pattern(filter[key]) ?? filter[key]
     return typeof filter[key] === 'object' && filter[key] !== null && '$regex' in filter[key]
   })
-  // a pattern without a new word keeps that of the last search
+  // the filter stays with the column: a pattern without a new word keeps that of the last search
   patternKeys.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
   if (patternKeys.length) return filter
   const fields = colArr?.[1] ?? []

@@ -16,6 +16,8 @@ import {
   loadedById,
 } from './unloaded.ts'
 
+const FROM_SERVER = 'nn'
+const BELOW_LOADED_ROWS = 0
 const AHEAD = 6 // screens of rows that are loaded before the user scrolls there
 
 /** A search has brought these rows before their page was loaded. */
@@ -29,7 +31,7 @@ export async function loadSheet(sheet: Sheet) {
 }
 
 async function loadPage(sheet: Sheet, count?: number) {
-  const loading: Promise<unknown> = setRows('nn', sheet, '', sheet.grid, count)
+  const loading: Promise<unknown> = setRows(FROM_SERVER, sheet, '', sheet.grid, count)
   sheet.failed = await loading.then(
     () => false,
     () => true,
@@ -57,7 +59,7 @@ async function loadNextPage(sheet: Sheet) {
   fa.page = Math.floor(before / fa.pageSize)
   do {
     fa.page++
-    await loadPage(sheet, 0)
+    await loadPage(sheet, BELOW_LOADED_ROWS)
   } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === before)
   if (sheet.isLoad === 'noMore' && fa.page > 1) await listMissedRecords(sheet)
 }
@@ -72,17 +74,17 @@ async function listMissedRecords(sheet: Sheet) {
 /** Loads until there are `enough` rows from `y` on. Resolves false after a failure, which the user has been told. */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
-  const missing = () => enough - grid!.rows(y, grid!.lastFilledRow).length
-  const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && missing() <= 0)
-  let known
-  while (!isThere() && known !== sheet.pageLoading) await (known = sheet.pageLoading)
+  const countMissing = () => enough - grid!.rows(y, grid!.lastFilledRow).length
+  const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && countMissing() <= 0)
+  let awaited
+  while (!isThere() && awaited !== sheet.pageLoading) await (awaited = sheet.pageLoading)
   if (isThere()) return true
   // not even the first rows could be loaded
   if (sheet.failed && !loadedRows(sheet)) {
     toast('加载失败！')
     return false
   }
-  const loading = loadRest(sheet, missing())
+  const loading = loadRest(sheet, countMissing())
   // a second paste waits for these rows, and does not load them again
   sheet.pageLoading = markRaw(loading)
   return loading
@@ -121,14 +123,14 @@ async function loadListed(sheet: Sheet, listed: Listed) {
   sheet.loadMore = false
   try {
     const known = loadedById(sheet)
-    const missing = listed.ids.filter((id) => !known.has(id))
-    const wanted = missing.slice(0, fa.pageSize)
+    const unloaded = listed.ids.filter((id) => !known.has(id))
+    const wanted = unloaded.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
     // the server leaves out records that colleagues have deleted
     const loaded = new Set(rows.map((row) => storedRows.get(row)!.record._id))
     if (loaded.size < wanted.length)
       listed.ids = markRaw(listed.ids.filter((id) => loaded.has(id) || !wanted.includes(id)))
-    listed.isLoad = missing.length > wanted.length ? 'more' : 'noMore'
+    listed.isLoad = unloaded.length > wanted.length ? 'more' : 'noMore'
     if (listed === sheet.found) for (const row of rows) foundBySearch.add(row)
     grid!.put(firstFreeRow(grid!.options.data), rows, true)
     sheet.failed = false

@@ -21,7 +21,7 @@ const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign
 /** A stored record may lack its first field. */
 const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || storedRows.has(row))
 
-/** The titles, the rows in use, and as `rest` the records that the sheet had not loaded. */
+/** All columns, also hidden ones: titles, the rows in use, and as `rest` the records that the sheet had not loaded. */
 export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): string[][] {
   return [columns.map(({ title }) => title), ...textsOf([...rowsInUse(data), ...rest], columns)]
 }

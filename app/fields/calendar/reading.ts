@@ -7,7 +7,7 @@ import type { Reading } from '../words.ts'
 /** Other programs write 2025年6月5日 or 2025.6.5. */
 const withDashes = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.](\d{1,2})日?/, '$1-$2-$3')
 
-export const timeText = (pattern: string) => (value: unknown) =>
+export const shownAs = (pattern: string) => (value: unknown) =>
   Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data
 
 /** For searches: the first and last millisecond of 2025, 2025-6 or 2025-06-05. */
@@ -28,7 +28,7 @@ function value(text: string, { yearsBack }: Column) {
   return Number.isNaN(time) || (yearsBack && time > now()) ? undefined : time
 }
 
-export const written = (pattern: string) => (text: string, column: Column) => {
+export const storedAs = (pattern: string) => (text: string, column: Column) => {
   const time = value(text, column)
   return time === undefined ? undefined : formatDate(time, pattern).data
 }
@@ -36,6 +36,6 @@ export const written = (pattern: string) => (text: string, column: Column) => {
 export default {
   find: span,
   order: timeOf,
-  text: timeText('YYYY-MM-DD'),
+  text: shownAs('YYYY-MM-DD'),
   value,
 } satisfies Reading

@@ -1,5 +1,5 @@
 import { timeOf } from '#model/dates.ts'
-import { timeText, written } from '../calendar/reading.ts'
+import { shownAs, storedAs } from '../calendar/reading.ts'
 import type { Reading } from '../words.ts'
 
-export default { text: timeText('YYYY-MM-DD'), value: written('YYYY-MM-DD'), order: timeOf } satisfies Reading
+export default { text: shownAs('YYYY-MM-DD'), value: storedAs('YYYY-MM-DD'), order: timeOf } satisfies Reading

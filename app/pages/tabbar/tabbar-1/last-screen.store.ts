@@ -8,7 +8,7 @@ import type { Figures } from './reports.calc.ts'
 
 const KEY = 'tabbar1'
 
-export interface Screen {
+export interface HomeScreen {
   uid: string
   gid: string
   company: string
@@ -23,17 +23,17 @@ export interface ExpectedPay {
   line: Doc | null
 }
 
-export const isCurrent = ({ uid, gid }: Screen) => uid === da.uid && gid === da.gid
+export const isCurrent = ({ uid, gid }: HomeScreen) => uid === da.uid && gid === da.gid
 
-export function keepScreen(screen: Screen) {
+export function keepScreen(screen: HomeScreen) {
   if (isCurrent(screen)) setStorage(KEY, screen)
 }
 
 /** At a start the server has not yet told who the user is: the phone knows him and his last company. */
-export function lastScreen(): Screen | undefined {
-  const screen = getStorage<Screen>(KEY)
+export function lastScreen(): HomeScreen | undefined {
+  const screen = getStorage<HomeScreen>(KEY)
   if (!screen?.uid || !screen.counts) return undefined
-  const isTheirs = da.uid ? screen.uid === da.uid : isSignInOf(screen.uid)
+  const isSameUser = da.uid ? screen.uid === da.uid : isSignInOf(screen.uid)
   const company = da.gid || getStorage<string>(ACTIVE_COMPANY) || screen.gid
-  return isTheirs && company === screen.gid ? screen : undefined
+  return isSameUser && company === screen.gid ? screen : undefined
 }

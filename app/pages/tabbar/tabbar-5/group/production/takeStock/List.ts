@@ -5,7 +5,7 @@ import data from './data.ts'
 import { titles } from './goods.calc.ts'
 import { importGoods } from './goods.import.ts'
 
-/** If an import brings no more new articles than this, the list then shows only them. */
+/** After an import of up to a hundred new articles the list shows only them, so that the user can check them. */
 const SHOWN_ALONE = 100
 
 /** The goods catalogue for taking stock. */
@@ -13,10 +13,10 @@ export default defineComponent({
   extends: importPage(data, { titleSuffix: '列表', titles }),
   methods: {
     async importRows(rows: Doc[]) {
-      const made = await importGoods(this.fa.tbname, rows)
-      if (!made.length) return
+      const added = await importGoods(this.fa.tbname, rows)
+      if (!added.length) return
       await this.master().pullDownRefresh()
-      if (made.length <= SHOWN_ALONE) this.master().tbData = made
+      if (added.length <= SHOWN_ALONE) this.master().tbData = added
     },
   },
 })
