@@ -19,8 +19,7 @@ export const tabs: Tab[] = [
 
 export const entryPage = tabs[0]!.route
 
-/** Pages that open without a sign-in. */
-export const openPages = [
+export const pagesWithoutSignIn = [
   'pages/tabbar/tabbar-5/login/login',
   'pages/tabbar/tabbar-5/register/register',
   'pages/tabbar/tabbar-5/forget/forget',
@@ -32,10 +31,9 @@ export const openPages = [
   'pages/tabbar/tabbar-5/privacy/protocolText',
 ]
 
-/** `pull`: the user can pull the page down to reload it. */
-const withOwnBar = (title?: string, pull = false): PageWindow => ({
+const withOwnBar = (title?: string, canBePulledDown = false): PageWindow => ({
   navigationStyle: 'custom',
-  enablePullDownRefresh: pull,
+  enablePullDownRefresh: canBePulledDown,
   navigationBarTitleText: title,
 })
 const withKitBar = (title: string): PageWindow => ({ navigationBarTitleText: title })
@@ -68,7 +66,7 @@ const windows: Record<string, PageWindow> = {
 
 const lists = ['List', 'ListAdd', 'ListArr', 'ListWait', 'ListWaitNo', 'ListNoEnd', 'noEndDetail']
 
-/** The user can also pull down lists, but not the lines of a record. */
+/** The user can pull a list down to reload it, but not the lines of a record. */
 export function windowOf(route: string): PageWindow {
   const known = windows[route]
   if (known) return known

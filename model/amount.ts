@@ -7,7 +7,7 @@ interface Decimal {
 }
 
 const NUMERAL = /^\s*[-+]?(\d+(\.\d*)?|\.\d+)([eE][-+]?\d{1,2})?\s*$/
-/** The database, too, takes a longer text for no number. */
+/** Longer texts are no numbers, as in the database. */
 export const LONGEST_NUMERAL = 50
 
 export const isNumeric = (value: unknown): value is string | number =>
@@ -17,33 +17,34 @@ export const isNumeric = (value: unknown): value is string | number =>
 /** Empty and other texts count as 0. */
 export const toNumber = (value: unknown) => (isNumeric(value) ? Number(value) : 0)
 
-export const sum = (...values: unknown[]) => Number(write(values.map(read).reduce(plus, ZERO)))
+export const sum = (...values: unknown[]) => Number(textOf(values.map(decimalOf).reduce(plus, ZERO)))
 
-export const difference = (value: unknown, less: unknown) => Number(write(plus(read(value), negative(read(less)))))
+export const difference = (value: unknown, less: unknown) =>
+  Number(textOf(plus(decimalOf(value), negative(decimalOf(less)))))
 
 export const product = (one: unknown, other: unknown, places: number) =>
-  Number(write(roundedTo(times(read(one), read(other)), places)))
+  Number(textOf(roundedTo(times(decimalOf(one), decimalOf(other)), places)))
 
 export function quotient(value: unknown, divisor: unknown, places: number) {
-  const [over, under] = [read(value), read(divisor)]
+  const [over, under] = [decimalOf(value), decimalOf(divisor)]
   if (under.units === 0n) return NaN
   const units = divide(shift(over.units, places + under.places), shift(under.units, over.places))
-  return Number(write({ units, places }))
+  return Number(textOf({ units, places }))
 }
 
 export const round = (value: unknown, places: number) => Number(fixed(value, places))
 
-export const fixed = (value: unknown, places: number) => write(roundedTo(read(value), places))
+export const fixed = (value: unknown, places: number) => textOf(roundedTo(decimalOf(value), places))
 
 /** Adds up sums of money, which records keep with four decimals. */
 export const money = (...values: unknown[]) => round(sum(...values), 4)
 
 /** The shortest decimal text, never with an exponent. */
-export const plain = (value: unknown) => write(read(value)).replace(/\.0+$|(\.\d*?)0+$/, '$1')
+export const plain = (value: unknown) => textOf(decimalOf(value)).replace(/\.0+$|(\.\d*?)0+$/, '$1')
 
 const ZERO: Decimal = { units: 0n, places: 0 }
 
-function read(value: unknown): Decimal {
+function decimalOf(value: unknown): Decimal {
   if (!isNumeric(value)) return ZERO
   const [digits = '', exponent = '0'] = String(value).trim().toLowerCase().split('e')
   const [whole, fraction = ''] = digits.split('.')
@@ -52,7 +53,7 @@ function read(value: unknown): Decimal {
   return places < 0 ? { units: shift(units, -places), places: 0 } : { units, places }
 }
 
-function write({ units, places }: Decimal) {
+function textOf({ units, places }: Decimal) {
   const digits = String(units < 0n ? -units : units).padStart(places + 1, '0')
   const point = digits.length - places
   return (units < 0n ? '-' : '') + digits.slice(0, point) + (places ? `.${digits.slice(point)}` : '')

@@ -5,7 +5,7 @@ import { amountsOf } from './record-amounts.ts'
 import type { Doc } from './request.ts'
 
 const SHARE_OF_PRICE = 0.25
-const LEAST_PAY = 7.5
+export const LEAST_PAY = 7.5
 
 export const pieceWorkPay = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 

@@ -76,7 +76,7 @@ export interface Column {
   selisEdit?: boolean
   /** The worker who asks for leave or money: the user himself, unless he may enter such records for others. */
   isWriter?: boolean
-  /** The server deletes no record that this column names. It tells how many records name it, and then this text. */
+  /** The server deletes no record that this column names. The refusal says this, with the number of uses for the N. */
   blocksDeletion?: string
   selColName?: string
   selColNames?: string[]
@@ -148,7 +148,7 @@ export interface TableData extends PageWords {
   closedToStaff?: boolean
   /** Private records. The trial account stores none, since every visitor can sign in to it. */
   isPrivate?: boolean
-  /** The server deletes no company with such records. The refusal tells their number, and then this text. */
+  /** The server deletes no company with such records. The refusal says this, with their number for the N. */
   blocksCompanyDeletion?: string
   /** The server deletes no record to which others refer. The refusal ends with this advice, which may be empty. */
   keptInUse?: string
@@ -166,6 +166,7 @@ export interface TableData extends PageWords {
   pickersSortBy?: string
   /** The table with the purchases of these articles: a new line gets the price of the last one. */
   purchasesIn?: string
+  /** Users also open records of which they are not the owner. */
   isFoundByIdAlone?: boolean
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
   endless?: Record<string, string>

@@ -24,11 +24,10 @@ test('after a part payment the user is told what is left, and sees it on every l
   await expect.poll(() => input('unitPrice').inputValue()).toBe('5500')
   await type('unitPrice', '3500')
   await expect.poll(() => input('amount').inputValue()).toBe('3500')
-  // the amount can be typed as well
   await type('amount', '3000')
   await expect.poll(() => input('unitPrice').inputValue()).toBe('3000')
   await mine.command('确定')
-  await type('names', '定金')
+  await type('names', '首付')
   await tap('保存')
   await says('还差2500，仍列为未结')
   await closed()
@@ -41,7 +40,6 @@ test('after a part payment the user is told what is left, and sees it on every l
   await expect.poll(() => card('开学一批').first().textContent()).toContain('5500（未结2500）')
   await card('开学一批').first().click()
   await expect.poll(() => field('dueAmount').textContent()).toContain('未结2500')
-  await field('dueAmount').scrollIntoViewIfNeeded()
 
   await open(`${GROUP}/finance/inMoney/List?id=${gid}&back=1`)
   await tap('去添加')

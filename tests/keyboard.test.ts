@@ -51,7 +51,6 @@ test('a user with only a keyboard enters a delivery', async () => {
   await isAt('groupBook/List')
   await enter(shown().getByRole('link', { name: '白鹭茶行' }))
   await isAt('outProduct/Edit')
-  // the focus is back where he was
   await expect.poll(() => isReached(button('选择客户'))).toBe(true)
   await enter(button('增加明细'))
   await isAt('product/List')
@@ -93,7 +92,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
   expect(await sex.getAttribute('aria-checked')).toBe('true')
   await isBack(sex)
 
-  // a display with high contrast shows no tick where there is none
+  // on a display with high contrast only the chosen option has a visible tick
   await page.emulateMedia({ forcedColors: 'active' })
   const ink = (radio: Locator) => radio.locator('.van-icon').evaluate((icon) => getComputedStyle(icon).color)
   await expect.poll(() => ink(field('sex').getByRole('radio').first())).toBe('rgba(0, 0, 0, 0)')
@@ -128,7 +127,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
 
   await reach(button('返回'))
   await page.keyboard.down('Enter')
-  // an earlier repeat of the key would go to the sign that a page is loading
+  // the user still holds the key when the question appears: the repeated key must not answer it
   const question = page.getByRole('dialog', { name: /确定离开吗/ })
   await question.waitFor()
   await page.keyboard.down('Enter')

@@ -5,7 +5,7 @@ export function smallTargets(): string[] {
   const offered = 'button, input, textarea, [role=button], [role=tab], [role=checkbox], [role=radio], [role=switch]'
   return [...document.querySelectorAll<HTMLElement>(offered)].flatMap((target) => {
     const { left, top, width, height } = target.getBoundingClientRect()
-    // a large enough target may lie half below the foot of its page
+    // a target or row of 44 px is large enough, even if its lower half lies below the screen
     const row = target.closest('.field-control, label')?.getBoundingClientRect().height ?? 0
     if (
       !width ||

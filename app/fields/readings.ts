@@ -25,6 +25,6 @@ export function valueOf(text: string, column: Column) {
 
 /** Undefined without a limit. A stored text that is longer stays whole. */
 export function maxLengthOf(column: Column, stored: unknown): number | undefined {
-  const most = Number(column.maxlength || readingOf(column).most || -1)
+  const most = Number(column.maxlength || readingOf(column).mostCharacters || -1)
   return most < 0 ? undefined : Math.max(most, String(stored ?? '').length)
 }

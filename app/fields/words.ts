@@ -11,8 +11,8 @@ export interface Reading {
   value?: (text: string, column: Column) => unknown
   /** The user fills in several fields for this value. As one text it can only be pasted. */
   hasSeveralInputs?: boolean
-  /** How many characters the user can type, unless the column has its own limit. Below 0: no limit. */
-  most?: number
+  /** The limit for what the user types, unless the column has its own. Below 0 there is none. */
+  mostCharacters?: number
   /** The filter for searches, if it is not the text itself. */
   find?: (text: string, column: Column) => unknown
   /** The number by which the sheet sorts, if it does not sort by the text. */

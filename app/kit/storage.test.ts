@@ -7,16 +7,19 @@ function answer(result: unknown, event = 'onsuccess') {
   return request
 }
 
-/** What the browser's database holds. After the browser has closed it, it gives nothing. */
+/** What the browser's database holds. It takes nothing more until the app has dropped a lost connection. */
 const kept = new Map<string, string>()
-let isClosed = false
+let isConnectionLost = false
 const store = {
   getAllKeys: () => answer(['me_friendList']),
   getAll: () => answer(undefined, 'onerror'),
-  put: (text: string, key: string) => answer(kept.set(key, text)),
+  put(text: string, key: string) {
+    kept.set(key, text)
+    return answer(key)
+  },
 }
 function transaction() {
-  if (isClosed) throw new Error('the connection was lost')
+  if (isConnectionLost) throw new Error('lost')
   return {
     objectStore: () => store,
     set oncomplete(over: () => void) {
@@ -24,7 +27,7 @@ function transaction() {
     },
   }
 }
-vi.stubGlobal('indexedDB', { open: () => answer({ transaction, close: () => (isClosed = false) }) })
+vi.stubGlobal('indexedDB', { open: () => answer({ transaction, close: () => (isConnectionLost = false) }) })
 vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"', removeItem: () => {} })
 vi.stubGlobal('addEventListener', () => {})
 
@@ -34,7 +37,7 @@ test('an app starts with what is there, also when its browser cannot read the re
 })
 
 test('a long form is kept also when the phone has closed the database behind the app', async () => {
-  isClosed = true
+  isConnectionLost = true
   setStorage('draft', 'x'.repeat(60_000))
   await expect.poll(() => kept.has('draft')).toBe(true)
 })

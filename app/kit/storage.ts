@@ -10,6 +10,7 @@ export async function openStorage() {
   }
   addEventListener('storage', ({ key, newValue }) => {
     if (!key?.startsWith(PREFIX)) return
+    // removed or, in another tab, now too large: this tab gets large values only when the app starts
     if (newValue === null) values.delete(key.slice(PREFIX.length))
     else values.set(key.slice(PREFIX.length), newValue)
   })
@@ -23,7 +24,7 @@ async function readDatabase() {
   const database = await openDatabase()
   if (!database) return
   const store = database.transaction('values').objectStore('values')
-  const [keys, texts] = await Promise.all([done(store.getAllKeys()), done(store.getAll())])
+  const [keys, texts] = await Promise.all([resultOf(store.getAllKeys()), resultOf(store.getAll())])
   for (const [i, key] of keys.entries())
     if (typeof texts[i] === 'string' && !values.has(String(key))) values.set(String(key), texts[i])
 }
@@ -72,7 +73,7 @@ export const storedFile = (key: string) => inDatabase<File | undefined>((store) 
 
 export const removeFile = (key: string) => void inDatabase((store) => store.delete(key))
 
-const done = <T>(request: IDBRequest<T>) =>
+const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
@@ -98,7 +99,7 @@ async function inDatabase<T>(work: (store: IDBObjectStore) => IDBRequest<T>, aga
   try {
     const transaction = database.transaction('values', 'readwrite')
     // a full phone says so only at the end of the transaction
-    const [answer] = await Promise.all([done(work(transaction.objectStore('values'))), ended(transaction)])
+    const [answer] = await Promise.all([resultOf(work(transaction.objectStore('values'))), endOf(transaction)])
     return answer
   } catch {
     database.close()
@@ -107,7 +108,7 @@ async function inDatabase<T>(work: (store: IDBObjectStore) => IDBRequest<T>, aga
   }
 }
 
-const ended = (transaction: IDBTransaction) =>
+const endOf = (transaction: IDBTransaction) =>
   new Promise<void>((resolve, reject) => {
     transaction.oncomplete = () => resolve()
     transaction.onabort = () => reject(transaction.error)

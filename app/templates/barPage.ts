@@ -23,7 +23,7 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // the user may have changed the company in another window: this page stays with its own
+    // the user may have changed the company in another window: this page goes back to its own, once `da.groups` has it
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),

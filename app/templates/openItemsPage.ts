@@ -1,4 +1,5 @@
 import { money } from '#model/amount.ts'
+import { FIRST_LINE } from '#model/cards.ts'
 import { leftOf } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
@@ -47,11 +48,10 @@ function labelSums({ tb_options }: PageData, isCountLabelled: boolean) {
     ['up_time', '统计时间'],
   ]
   for (const [place, [colname, cnColName, checked = true]] of lines.entries()) {
-    Object.assign(tb_options!.listMode[place + 4]!, { colname, cnColName, checked })
+    Object.assign(tb_options!.listMode[FIRST_LINE + place]!, { colname, cnColName, checked })
   }
 }
 
-/** Makes receipts or payments of the ticked rows, one for each partner. */
 async function settle(this: Choosing, command: string, fa: PageData) {
   const rows = this.chosenRows()
   if (!rows) return
@@ -62,12 +62,12 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
   const [{ supplier, supplier_fid }] = rows as [Doc]
   // what the partner has paid in advance; if the request fails, the user is told, and nothing is settled
-  const ahead = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
-  if (!ahead) return
-  const { words, seen } = ahead
+  const advances = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
+  if (!advances) return
+  const { words, seen: seenAdvances } = advances
   const due = money(...rows.map((row) => leftOf(row, 'dueAmount')))
   const owing = partnerSums([{ name: supplier, due, remark: words && `（${words}）` }])
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${owing}`
   if (await modal({ title: '提示', content, confirmText: '确定标记' }))
-    await list.batchListYes(-1, command, '', fa, seen, rows)
+    await list.batchListYes(-1, command, '', fa, seenAdvances, rows)
 }

@@ -3,8 +3,7 @@ import type { ListSettings } from './listPage.ts'
 import RightsPage from './RightsPage.vue'
 
 export interface RightsSettings extends ListSettings {
-  /** The names of areas that the page leaves out. */
-  without?: string[]
+  titlesLeftOut?: string[]
 }
 
 export const rightsPage = (table: TableData, settings: RightsSettings = {}) =>

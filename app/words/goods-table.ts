@@ -31,7 +31,7 @@ export const goodsTable = (displayName: string) => {
   const columns = goodsColumns()
   return {
     tbname: 'T_Product',
-    blocksCompanyDeletion: '种商品',
+    blocksCompanyDeletion: 'N种商品',
     hiddenFromVisitors: ['buyPrice'],
     // with these columns another firm can import the exported list as it is
     exportsToo: ['buyPrice', 'unitPrice', 'isStatistics', 'classify', 'existCount'],

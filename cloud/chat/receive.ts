@@ -34,7 +34,7 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
   const { messages, isMore } = await oldest(tx, uid)
   const chats = new Map<string, Doc[]>()
   for (const message of messages) {
-    // a print order waits for the user's terminal, which asks for it
+    // a print order is for the user's terminal, and belongs to no chat
     if (message.order || !message.sendUsid) continue
     chats.set(message.sendUsid, [...(chats.get(message.sendUsid) ?? []), message])
   }
@@ -46,6 +46,7 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
     const friend = friends.get(sender) ?? (await addStranger(tx, me, sender, at))
     if (!friend || isBlocked(friend)) continue
     const items = said.map((message) => received(message, friend))
+    // the log is sorted by time: each message gets a later one than those before it
     await appendItems(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
     const infoCount = (Number(friend.infoCount) || 0) + items.length
     changed.push({ _id: friend._id, ...names.get(sender), infoCount, up_time: at })
@@ -97,7 +98,7 @@ const received = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Adds a sender whom the user doesn't know yet, as the user may see him: looks first among people. */
+/** Makes an unknown sender a friend, with what the user may see of him: first looks among people, then companies. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

@@ -22,9 +22,11 @@ const idOf = (reference: unknown): string => {
 
 /** Finds the stored lines by id, or by the form's keys: after a lost answer the form doesn't know their ids. */
 export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
-  const known = new Map(stored.flatMap((line) => [[line._id, line] as const, [line[LINE_KEY], line] as const]))
+  const known = new Map(
+    stored.flatMap((line) => [line._id, line[LINE_KEY]].filter(Boolean).map((key) => [key, line] as const)),
+  )
   return sent.map((line) => {
-    const found = known.get(line._id || line[RECORD_KEY] || {})
+    const found = known.get(line._id || line[RECORD_KEY])
     // a user who may not look at the goods sends lines without them: the stored ones stay
     return { sent: line, stored: found, itemId: idOf(line.productId) || idOf(found?.productId) }
   })
@@ -40,15 +42,15 @@ interface Removal {
 
 /** Returns the stored lines that the user has removed from his form. Lines that a colleague has added since stay. */
 export function removedLinesOf(lines: Line[], stored: Doc[], { uid, late, removed }: Removal): Doc[] {
-  const [taken, kept] = [new Set(removed), new Set(lines.map((line) => line.stored))]
-  const isGone = (one: Doc) => taken.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
-  return stored.filter((one) => !kept.has(one) && isGone(one))
+  const [removedIds, onForm] = [new Set(removed), new Set(lines.map((line) => line.stored))]
+  const isGone = (one: Doc) => removedIds.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
+  return stored.filter((one) => !onForm.has(one) && isGone(one))
 }
 
 /** Finds lines of these companies, or of none. Another company may have written the same ids into its own lines. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
-/** A line that has moved a stock or settled something keeps in `oldQuantity` by how much. */
+/** `oldQuantity` is by how much a line has moved a stock or settled something: the next save books the difference. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }

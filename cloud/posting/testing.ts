@@ -14,7 +14,7 @@ const newKey = () => `key-${process.pid}-${++keys}`
 export interface Form {
   record: Doc
   /** The last save, until the form gets its answer. */
-  last?: Save & { form: Doc }
+  last?: Save & { asSent: Doc }
 }
 
 export class Office {
@@ -43,7 +43,7 @@ export class Office {
 
   async askForLostAnswer(tbname: string, { record, last }: Form): Promise<Saved> {
     const saved: Saved = await this.send({ tbname, ...last, asks: true })
-    bringUpToDate(record, last!.form, saved)
+    bringUpToDate(record, last!.asSent, saved)
     record[CORRECTS_KEY] = [...lateSaveKeys(record), last!.saveKey]
     return saved
   }
@@ -53,7 +53,7 @@ export class Office {
     if (form.last) await this.askForLostAnswer(tbname, form).catch(unlessNotStored)
     const { record } = form
     const save = prepareSave(record, newKey)
-    form.last = { ...save, form: structuredClone(record) }
+    form.last = { ...save, asSent: structuredClone(record) }
     const saved = (await this.send({ tbname, ...save, agreed })) as Saved
     if (isLost) return saved
     form.last = undefined
@@ -62,7 +62,7 @@ export class Office {
     return saved
   }
 
-  /** Saves, says yes to the server's questions, and resolves these. */
+  /** Saves, and says yes to the server's questions. Resolves the questions. */
   async saveAndAgree(tbname: string, form: Form): Promise<string[]> {
     const agree = await this.save(tbname, form).then(() => [], questionsIn)
     if (agree.length) await this.save(tbname, form, { agreed: agree })
@@ -83,8 +83,10 @@ function questionsIn(error: { agree?: string[] }): string[] {
   return error.agree
 }
 
+const NOT_STORED = '410'
+
 function unlessNotStored(error: Error) {
-  if (!error.message.startsWith('410')) throw error
+  if (!error.message.startsWith(NOT_STORED)) throw error
 }
 
 /** From now on the connection breaks at one in so many statements of a transaction. The result ends that. */
@@ -94,8 +96,7 @@ export function cutOff(db: Database, { oneIn }: { oneIn: number }) {
     whole((tx) => {
       const cut: Database = {
         ...tx,
-        query: (statement) =>
-          Math.floor(Math.random() * oneIn) ? tx.query(statement) : Promise.reject(new Error('cut off')),
+        query: (statement) => (Math.random() < 1 / oneIn ? Promise.reject(new Error('cut off')) : tx.query(statement)),
         transaction: (inner) => inner(cut),
       }
       return work(cut)

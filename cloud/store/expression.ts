@@ -1,6 +1,6 @@
 import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
-import { columnAt, partsOf, valueAt } from './path.ts'
+import { valueInSql, partsOf, valueAt } from './path.ts'
 import { combined, joined, json, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
@@ -39,7 +39,7 @@ function pathTo(text: string): Expression {
   const isTime = text === 'register_date'
   return {
     valueIn: (doc) => valueAt(doc, path),
-    inSql: (shows) => columnAt(path, shows),
+    inSql: (shows) => valueInSql(path, shows),
     number: isTime ? (shows) => (shows && !shows(text) ? sql`null::numeric` : sql`register_date`) : undefined,
   }
 }

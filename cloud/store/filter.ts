@@ -1,6 +1,6 @@
 import type { Filter } from '#model/request.ts'
 import { OPEN, type Source } from './collections.ts'
-import { columnAt, partsOf } from './path.ts'
+import { valueInSql, partsOf } from './path.ts'
 import { conditionWithinTimeLimit } from './time-limit.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
@@ -77,7 +77,7 @@ interface Field {
 }
 
 function fieldOf(path: string[], { keys, shows, tableNamed }: Known): Field {
-  const whole = columnAt(path.slice(0, 1), shows)
+  const whole = valueInSql(path.slice(0, 1), shows)
   if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false`, tableNamed }
   if (path.length > 1) {
     const value = sql`jsonb_path_query_array(doc, ${`${jsonpath(path)}[*]`}::jsonpath)`

@@ -3,7 +3,7 @@ import type { Source } from './collections.ts'
 import { sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** The parts of a field path such as `city.county.countyCode`. A part may end in a blank: one stored field does. */
+/** The parts of a field path such as `city.county.countyCode`. Blanks stay: one stored field ends in one. */
 export function partsOf(path: unknown): string[] {
   const parts = typeof path === 'string' && path.length <= 200 ? path.split('.') : ['']
   if (
@@ -24,10 +24,10 @@ export function valueAt(value: unknown, [first, ...rest]: readonly string[]): un
 }
 
 /** SQL for the value of a field in a row's document. A field that the user may not see reads as missing. */
-export function columnAt(path: readonly string[], shows: Source['shows']): Sql {
+export function valueInSql(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`
 }
 
-export const textAt = (field: string, shows: Source['shows']): Sql =>
+export const textInSql = (field: string, shows: Source['shows']): Sql =>
   shows && !shows(field) ? sql`null::text` : sql`doc ->> ${field}::text`

@@ -5,7 +5,7 @@ import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
 import { referencedIn } from './referenced.ts'
-import { columnAt, partsOf, textAt } from './path.ts'
+import { valueInSql, partsOf, textInSql } from './path.ts'
 import { mapWithPauses } from './pauses.ts'
 import { TooSlow, valueWithinTimeLimit } from './time-limit.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
@@ -142,8 +142,8 @@ async function totals({ db, datar, source, condition }: ReadRequest) {
     ? groups(datar, source, condition, isEachAlone ? page : undefined)
     : sql`select doc, register_date, _id from ${source.table} where ${condition}`
   const shows = isAboutGroups ? undefined : source.shows
-  const text = (field: string) => textAt(field, shows)
-  const number = (field: string) => sql`num(${columnAt([field], shows)})`
+  const text = (field: string) => textInSql(field, shows)
+  const number = (field: string) => sql`num(${valueInSql([field], shows)})`
   const [sums] = await db.query<ZsgcData>(sql`
     select count(*) as total,
       coalesce(sum(${numberFrom(sql`worth`, sql`coalesce(${number('dueAmount')}, ${number('amount')})`)}), 0) as summation,
@@ -163,7 +163,7 @@ const numberFrom = (text: Sql, number: Sql) => sql`
 /** The record with the greatest value in the named field. A longer document number is greater: 10000 follows 9999. */
 async function greatest({ db, datar, source, condition }: ReadRequest) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
-  const value = valueWithinTimeLimit(columnAt(partsOf(field ?? 'register_date'), source.shows))
+  const value = valueWithinTimeLimit(valueInSql(partsOf(field ?? 'register_date'), source.shows))
   const found = await docsOf(
     db,
     sql`select doc from ${source.table} where ${condition}
@@ -180,7 +180,7 @@ function ordered(field?: string, { shows, times = [] }: Partial<Source> = {}): S
   if (!field || field === 'register_date') return sql`order by ${newest}`
   if (times.includes(field) && (!shows || shows(field)))
     return sql`order by ${timeIn(field)} desc nulls last, ${newest}`
-  const value = valueWithinTimeLimit(columnAt(partsOf(field), shows))
+  const value = valueWithinTimeLimit(valueInSql(partsOf(field), shows))
   return sql`
     order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newest}`
 }

@@ -22,11 +22,12 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
   const advances = await advancesIn(db, gid, period)
   const called = callingOf(settled.map(({ staff }) => staff))
   const notes: string[] = []
-  /** `isAbout` says whether to name a person, or gives a text or sum to stand behind his name. */
-  const tell = (says: string, isAbout: (one: Settled) => unknown) => {
+  /** Names the people for whom `remarkOn` gives true, or a text or sum that then stands behind the name. */
+  const tell = (says: string, remarkOn: (one: Settled) => unknown) => {
     const names = settled.flatMap((one) => {
-      const why = isAbout(one)
-      return why ? called(one.staff) + (typeof why === 'string' || typeof why === 'number' ? why : '') : []
+      const remark = remarkOn(one)
+      const isShown = typeof remark === 'string' || typeof remark === 'number'
+      return remark ? called(one.staff) + (isShown ? remark : '') : []
     })
     if (names.length) notes.push(`${says}：${names.join('、')}`)
   }
@@ -71,8 +72,9 @@ function isOutdated({ staff, earned, punched, line }: Settled) {
 function changeOf(field: string, { staff, line }: Settled, basis?: Doc) {
   const [was, is] = [basis, staff.wage_fid].map((scheme) => toNumber(scheme?.[field])) as [number, number]
   if (!line || !basis || !staff.wage_fid || was === is) return false
-  const counts = field === 'salary' || sum(line.lead, line.count, line.sales) < Math.max(was, is)
-  return counts && `${plain(was)}→${plain(is)}`
+  // the least pay concerns only people who have earned less
+  const concernsHim = field === 'salary' || sum(line.lead, line.count, line.sales) < Math.max(was, is)
+  return concernsHim && `${plain(was)}→${plain(is)}`
 }
 
 function hasExpired({ staff, line, earned: { period } }: Settled) {

@@ -47,7 +47,7 @@ export async function refuseInUse(write: Write) {
   for (const reference of blocking) {
     const { column } = reference
     const total = await count(db, reference.tbname, recordsNaming(toDelete, reference))
-    if (total && column.blocksDeletion) throw new Refusal(`${total}${column.blocksDeletion}`, 409)
+    if (total && column.blocksDeletion) throw new Refusal(withCount(column.blocksDeletion, total), 409)
     if (!total) continue
     const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(toDelete, reference))) ?? {}, reference)
     const used = toDelete.find(({ _id }) => ids.includes(_id))
@@ -62,12 +62,16 @@ const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => (
   [field]: { $in: records.map(({ _id }) => _id) },
 })
 
+const withCount = (words: string, count: number) => words.replace('N', String(count))
+
 /** Tables whose records prove that a company is in use, with the words for them. Wage schemes prove nothing. */
 const proofs = new Map([
   ...places.flatMap(({ data }) =>
     data.blocksCompanyDeletion ? [[data.tbname, data.blocksCompanyDeletion] as const] : [],
   ),
-  ...vouchers.flatMap(({ tbname, title, withoutPartner }) => (withoutPartner ? [] : [[tbname, `条${title}`] as const])),
+  ...vouchers.flatMap(({ tbname, title, withoutPartner }) =>
+    withoutPartner ? [] : [[tbname, `N条${title}`] as const],
+  ),
 ])
 
 /** A founder may delete a company in which he has only tried something out: his own staff record is no hindrance. */
@@ -77,7 +81,7 @@ async function refuseCompanyInUse(write: Write) {
     const found: string[] = []
     for (const [tbname, words] of proofs) {
       const total = await count(write.db, tbname, { gid, name_fid: { $ne: uid } })
-      if (total) found.push(`${total}${words}`)
+      if (total) found.push(withCount(words, total))
     }
     if (found.length) throw new Refusal(`${IN_USE}有${found.join('、')}`, 409)
   }

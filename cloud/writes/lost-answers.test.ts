@@ -64,7 +64,7 @@ describe.each([
     expect((await send(name, newSave())).id).toBeTruthy()
   })
 
-  test('waits for a save that is under way, or it is never stored', async () => {
+  test('and asks while the save is still under way, learns how that ends', async () => {
     for (let times = 0; times < 8; times++) {
       const [sent, before] = [newSave(), await there()]
       const answers = await Promise.all([send(name, sent), send(name, { ...sent, asks: true })])
@@ -102,6 +102,7 @@ test('a user gets no answer about a record that he may not change', async () => 
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
   await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
   const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids
+  // he reuses the key of a change in his other firm, in the hope that the answer shows him the boss's record
   const ways = [adding(tbname), posting(tbname)].flatMap((save) => [true, undefined].map((asks) => ({ save, asks })))
   for (const { save, asks } of ways) {
     const sent: Doc = save({ supplier: '白鹭', supplier_fid: 'c', detail: [], [GENERATED_KEY]: ['remark'] })
@@ -187,7 +188,7 @@ describe('a user who corrects a record after a lost answer needs no other right 
     expect(await send('ZSGC', change('晚', [lost.saveKey]))).toMatchObject({ status: 200, updated: 1 })
   })
 
-  test('and files no request when he corrects a colleague’s loan', async () => {
+  test('and his correction of a colleague’s loan asks for no second approval', async () => {
     const [asker, editor] = [await world.person('asker'), await world.person('editor of loans')]
     await world.employ(boss, gid, asker, { T_lendMoney: { add: true } })
     await world.employ(boss, gid, editor, { T_lendMoney: { add: true, edit: true } })

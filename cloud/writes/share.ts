@@ -2,7 +2,7 @@ import { placeOf, sharedPart } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { read, Refusal } from '#cloud/store/index.ts'
 import { viewsOf } from '#cloud/access/index.ts'
-import { inItsCompany } from '#cloud/access/rules/visit.ts'
+import { ofSharingCompany } from '#cloud/access/rules/visit.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
@@ -22,7 +22,7 @@ export const share: Writer = async (write, writeAsUsual) => {
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
   const rows = sent.rows && [sent.rows].flat().map((row) => sharedPart(tbname, { ...row }))
   const record = { ...sent, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
-  const named = { _id: { $in: dataIds }, ...inItsCompany(tbname, sent) }
+  const named = { _id: { $in: dataIds }, ...ofSharingCompany(tbname, sent) }
   if (!sent.rows && (await countVisible(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
   return writeAsUsual({ ...write, datar: { ...datar, contentObj: record } })
 }

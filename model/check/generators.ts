@@ -4,8 +4,7 @@ import { check, idsOf, ownerFilter, titlesOf } from './record.ts'
 import type { CheckedPage, Surroundings, CheckParameters } from './record.ts'
 import { failed, passed } from './result.ts'
 
-const fa = '主表配置数据'
-const myCol = '主数据'
+const captions = { fa: '主表配置数据', myCol: '主数据' }
 const tableArray = '表内数组'
 
 export const generators = {
@@ -13,9 +12,9 @@ export const generators = {
     cnName: '字母编码',
     remark: '用于生成组织内字母编码如客户/部门/等',
     param: ['codeCnName', 'len', 'zuvEvt', 'tableArray', 'fa', 'myCol'],
-    paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, fa, myCol },
-    fills: 'once',
-    madeOf: valueUnderTitle,
+    paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, ...captions },
+    fills: 'ifEmpty',
+    remadeOnChangeOf: valueUnderTitle,
     async run({ codeCnName, len, zuvEvt, tableArray, fa, myCol }, app) {
       const source = valueUnderTitle({ codeCnName, fa, myCol })
       if (!zuvEvt) return failed('查询串错误', zuvEvt)
@@ -30,8 +29,8 @@ export const generators = {
     cnName: '生成工号',
     remark: '生成内部唯一数字工号，如果有值则不生成',
     param: ['len', 'tableArray', 'ind', 'fa', 'myCol'],
-    paramCnName: { len: '编码长度', tableArray, ind: '工号列下标', fa, myCol },
-    fills: 'once',
+    paramCnName: { len: '编码长度', tableArray, ind: '工号列下标', ...captions },
+    fills: 'ifEmpty',
     run: ({ tableArray, ind, fa, myCol }, app) =>
       numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind], taken: tableArray }),
   }),
@@ -40,8 +39,8 @@ export const generators = {
     cnName: '流水单号',
     remark: '生成流水单号出入库单号等',
     param: ['ind', 'fa', 'myCol'],
-    paramCnName: { ind: '单号列下标', fa, myCol },
-    fills: 'once',
+    paramCnName: { ind: '单号列下标', ...captions },
+    fills: 'ifEmpty',
     run: ({ ind, fa, myCol }, app) => numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind] }),
   }),
 
@@ -49,9 +48,9 @@ export const generators = {
     cnName: '客单号',
     remark: '没有客单号 生成客单号',
     param: ['ind', 'fa', 'myCol'],
-    paramCnName: { ind: '单号列下标', fa, myCol },
-    fills: 'once',
-    madeOf: ({ myCol }) => myCol?.supplier_fid,
+    paramCnName: { ind: '单号列下标', ...captions },
+    fills: 'ifEmpty',
+    remadeOnChangeOf: ({ myCol }) => myCol?.supplier_fid,
     run: ({ ind, fa, myCol }, app) => numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind] }, '没有客户信息'),
   }),
 }
@@ -68,23 +67,22 @@ interface Asked {
   taken?: unknown[]
 }
 
-/** `lacking` tells the user that the record does not have yet what its number is made of. */
 async function numberFromServer(
   app: Surroundings,
   fa: CheckedPage,
   record: Doc,
   { field = '', ...asked }: Asked,
-  lacking = '转换失败',
+  messageWithoutSource = '转换失败',
 ) {
   if (record[field]) return passed('已有数据，取消转换', record[field])
   // numbers are made of plain fields: lines and attachments need not be sent
   const plain = Object.fromEntries(Object.entries(record).filter(([, value]) => typeof value !== 'object'))
-  const { number, isMade } = await app.nextNumber({
+  const { number, isMade: hasSource } = await app.nextNumber({
     ...asked,
     ...ownerFilter(fa, app),
     tbname: fa.tbname,
     field,
     record: plain,
   })
-  return number ? passed('转换成功', number) : failed(isMade ? '转换失败' : lacking, '')
+  return number ? passed('转换成功', number) : failed(hasSource ? '转换失败' : messageWithoutSource, '')
 }

@@ -67,10 +67,10 @@ export interface Check<Names extends readonly (keyof CheckParameters)[] = any, A
   remark: string
   param: Names
   paramCnName?: Partial<Record<keyof CheckParameters, string>>
-  /** The answer's `data` goes into the field: always, or only while it is empty. */
-  fills?: 'always' | 'once'
-  /** What a number is made of. When the user changes it on the form of a new record, the number is made anew. */
-  madeOf?(given: Pick<CheckParameters, Names[number]>): unknown
+  /** The answer's `data` goes into the field. */
+  fills?: 'always' | 'ifEmpty'
+  /** What a number is made of, such as the customer: if the user then chooses another, he gets another number. */
+  remadeOnChangeOf?(given: Pick<CheckParameters, Names[number]>): unknown
   run(given: Pick<CheckParameters, Names[number]>, app: Surroundings): Answer
 }
 

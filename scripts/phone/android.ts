@@ -4,7 +4,7 @@ import { androidPermissions } from './needs.ts'
 import type { Settings } from './settings.ts'
 import { swap, swapAll } from './swap.ts'
 
-export const activity = (id: string) => `package ${id};
+export const mainActivity = (id: string) => `package ${id};
 
 import android.os.Bundle;
 import com.getcapacitor.BridgeActivity;
@@ -48,7 +48,7 @@ export const requireAndroid7 = (template: string) => swap(template, 'minSdkVersi
 
 type Key = NonNullable<Settings['key']>
 
-export const gradle = (template: string, key?: Key) =>
+export const versionAndKey = (template: string, key?: Key) =>
   swapAll(template, [
     ['versionCode 1\n', `versionCode ${manifest.versionCode}\n`],
     ['versionName "1.0"', `versionName "${manifest.versionName}"`],

@@ -19,7 +19,7 @@ export function infoList(template: string): string {
 }
 
 /** `team` signs the packages; without one the developer chooses it in Xcode. */
-export const xcode = (template: string, team = '') =>
+export const versionAndTeam = (template: string, team = '') =>
   swapAll(template, [
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${manifest.versionName};`],
     ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${manifest.versionCode};`],

@@ -3,8 +3,8 @@ import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import manifest from '#app/manifest.ts'
-import { activity, gradle, requireAndroid7, permissionsAndServices } from './android.ts'
-import { infoList, xcode } from './ios.ts'
+import { mainActivity, permissionsAndServices, requireAndroid7, versionAndKey } from './android.ts'
+import { infoList, versionAndTeam } from './ios.ts'
 import { pluginReadmes, privacy } from './privacy.ts'
 import { packPages } from './pages.ts'
 import { readSettings } from './settings.ts'
@@ -34,7 +34,7 @@ writeFileSync(
     plugins: { StatusBar: statusBar, SplashScreen: opening },
   }),
 )
-// both projects are made without pages; `sync` then copies the pages into them
+// the pages are packed only after `add`, which would copy them, too: `sync` does it once for both projects
 capacitor('add', 'android')
 capacitor('add', 'ios', '--packagemanager', 'SPM')
 packPages('dist/app', 'phone/www', server)
@@ -48,11 +48,11 @@ cpSync('phone/own', 'phone', { recursive: true })
 
 const main = `phone/android/app/src/main/java/${id.replaceAll('.', '/')}/MainActivity.java`
 mkdirSync(dirname(main), { recursive: true })
-writeFileSync(main, activity(id))
+writeFileSync(main, mainActivity(id))
 change('android/app/src/main/AndroidManifest.xml', permissionsAndServices)
-change('android/app/build.gradle', (template) => gradle(template, key))
+change('android/app/build.gradle', (template) => versionAndKey(template, key))
 change('android/variables.gradle', requireAndroid7)
 change('ios/App/App/Info.plist', infoList)
-change('ios/App/App.xcodeproj/project.pbxproj', (template) => xcode(template, team))
+change('ios/App/App.xcodeproj/project.pbxproj', (template) => versionAndTeam(template, team))
 writeFileSync('phone/ios/App/App/PrivacyInfo.xcprivacy', privacy(pluginReadmes()))
 console.log(`The projects of ${id} ${manifest.versionName} are in phone/android and phone/ios.`)

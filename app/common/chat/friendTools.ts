@@ -26,12 +26,12 @@ export const chatTools = () => ({
 })
 
 export function offeredFor({ state, log }: Doc): Record<string, boolean> {
-  const follows = Number(state) || 0
-  const isBlocked = follows >= BLOCKED
+  const stateNumber = Number(state) || 0
+  const isBlocked = stateNumber >= BLOCKED
   return {
     clearInfo: Boolean(log?.length),
-    follow: follows === 0 || isBlocked,
-    unfollow: follows !== 0,
+    follow: stateNumber === 0 || isBlocked,
+    unfollow: stateNumber !== 0,
     blacken: !isBlocked,
     bleach: isBlocked,
   }

@@ -18,7 +18,7 @@ export function runsOn(name: string, pass: Pass, value: unknown) {
   const found = checkNamed(name)
   if (!found) return false
   if (pass === 'check') return isFilled(value) && found.param.includes('str')
-  return found.fills === 'always' || (found.fills === 'once' && !value)
+  return found.fills === 'always' || (found.fills === 'ifEmpty' && !value)
 }
 
 const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value))
@@ -78,7 +78,7 @@ export async function callByName(call: CheckCall, defaults: Partial<CheckParamet
 /** The value on the form from which the function makes a number, if it does. */
 export function sourceOf(call: CheckCall, defaults: Partial<CheckParameters>): unknown {
   const found = checkNamed(call.name)
-  return found?.madeOf?.(bind(found.param, call, defaults))
+  return found?.remadeOnChangeOf?.(bind(found.param, call, defaults))
 }
 
 const isResult = (answer: unknown): answer is CheckResult =>

@@ -85,16 +85,15 @@ test('a record has a row for each of its lines, with what the line refers to', a
   expect(titles).not.toContain('明细')
 })
 
-test('a file of attendance or pay names the workers without their papers, and that of pay also has their accounts', async () => {
+test('a file of attendance or pay names the workers without their birthdays and addresses, and one of pay also has their accounts', async () => {
   const titlesOf = async (directory: string) =>
     (await setExcelOut([{ _id: '1' }], await page(directory)))[0] as string[]
   Object.assign(da, { uid: 'boss', groupInfo: { uid: 'boss' } })
-  const papers = ['身份证明', '生日', '现在地址', '学历技能']
+  const personal = ['身份证明', '生日', '现在地址', '学历技能']
   const [days, pay] = [await titlesOf('personnel/attendance'), await titlesOf('finance/salary')]
-  expect([...days, ...pay].filter((title) => papers.includes(title))).toEqual([])
+  expect([...days, ...pay].filter((title) => personal.includes(title))).toEqual([])
   expect(days).toEqual(expect.arrayContaining(['统计月', '名称', '工号', '达标天数']))
   expect([days.includes('结算账号'), pay.includes('结算账号')]).toEqual([false, true])
-  // a user without rights to the staff is told no accounts
   Object.assign(da, { groupInfo: { uid: 'somebody' } })
   expect(await titlesOf('finance/salary')).not.toContain('结算账号')
 })
@@ -121,7 +120,10 @@ test('the administrator exports what all users have written', async () => {
 test('sums are written as their cards show them, times with their day', async () => {
   const fa = await page('production/outProduct')
   fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM' } }
-  const [titles, row] = await setExcelOut([{ _id: 'c', supplier: '甲', dueAmount: 12, register_date: 17e11 }], fa)
+  const [titles, row] = await setExcelOut(
+    [{ _id: 'c', supplier: '甲', dueAmount: 12, register_date: 1700000000000 }],
+    fa,
+  )
   expect(titles).toEqual(expect.arrayContaining(['客户', '应收额']))
   expect(row).toEqual(expect.arrayContaining(['甲', 12, '2023-11-15 06:13:20']))
 })

@@ -1,4 +1,5 @@
 /** The lines of a print job, cell by cell. */
+import { TITLE } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
@@ -69,7 +70,7 @@ export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
   (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
 
 const titleOf = (record: Doc | undefined, fa?: PageData) =>
-  record ? cellText(record[fa?.tb_options?.listMode[1]?.colname ?? '']) : ''
+  record ? cellText(record[fa?.tb_options?.listMode[TITLE]?.colname ?? '']) : ''
 
 type Name = (record: Doc, columns: Column[]) => string
 

@@ -1,5 +1,6 @@
 /** Names records in a dialog, before a deletion for example: one by the first lines of its card, several by a count. */
 import { isNumeric } from '#model/amount.ts'
+import { FIRST_LINE, TITLE } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -7,7 +8,6 @@ import { referredBy } from './referred.ts'
 import { cardText } from '#app/common/text/texts.ts'
 
 const MOST_TEXTS = 3
-const [TITLE, FIRST_LINE] = [1, 4]
 
 export function describeRecords(records: Doc[], fa?: PageData): string {
   const [record] = records
@@ -32,5 +32,5 @@ function nameOf(record: Doc, fa: PageData): string {
 /** For example the person who has made an application. */
 function nameOfReferred(record: Doc, fa: PageData): string {
   const { record: referred = {}, page } = referredBy(fa, record.productId) ?? {}
-  return String(referred.name || referred[page?.tb_options?.listMode[1]?.colname ?? ''] || '')
+  return String(referred.name || referred[page?.tb_options?.listMode[TITLE]?.colname ?? ''] || '')
 }

@@ -20,15 +20,15 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
   if (!Array.isArray(theirs.detail)) return { record, both }
   const removed = removedFrom(mine)
   if (removed.length) record[REMOVED_KEY] = removed
-  const late = lateSaveKeys(mine)
-  if (late.length) record[CORRECTS_KEY] = late
+  const lateSaves = lateSaveKeys(mine)
+  if (lateSaves.length) record[CORRECTS_KEY] = lateSaves
   const old = new Map(linesOf(before).map((line) => [line._id, line]))
   const own = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))
   // an unanswered save may have stored new lines, which the user has changed or removed since
-  const known = new Set(linesOf(theirs).map((line) => line[LINE_KEY]))
+  const storedKeys = new Set(linesOf(theirs).flatMap((line) => line[LINE_KEY] ?? []))
   const stored = linesOf(theirs).flatMap((line, at) => {
     const [was, is] = own.has(line._id) ? [old.get(line._id), own.get(line._id)] : [{}, own.get(line[LINE_KEY])]
-    if (removed.includes(line._id) || (!is && late.includes(line[SAVE_KEY]))) return []
+    if (removed.includes(line._id) || (!is && lateSaves.includes(line[SAVE_KEY]))) return []
     if (!was || !is) return line
     const merged = mergeFields({ before: was, mine: is, theirs: line }, lineColumns)
     both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
@@ -38,7 +38,7 @@ export function merge({ before, mine, theirs }: Versions, columns: Column[], lin
   const left = new Set(linesOf(theirs).map(({ _id }) => _id))
   for (const [at, line] of linesOf(mine).entries())
     if (line._id && !left.has(line._id)) both.push(...typedOn(line, old.get(line._id), lineColumns, at))
-  record.detail = [...stored, ...linesOf(mine).filter((line) => !line._id && !known.has(line[RECORD_KEY] ?? {}))]
+  record.detail = [...stored, ...linesOf(mine).filter((line) => !line._id && !storedKeys.has(line[RECORD_KEY]))]
   return { record, both }
 }
 
@@ -60,12 +60,12 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
     const { id, title, hidden } = column
     // a name and the id of the record that it names go together
     const fields = fieldsOf(column).filter((field) => field in mine)
-    const isMineAs = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
-    if (isMineAs(before) || isMineAs(theirs)) continue
+    const equalsMine = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
+    if (equalsMine(before) || equalsMine(theirs)) continue
     const isTheirs = fields.some((field) => !isSame(theirs[field], before[field]))
-    const lists = fields.map((field) => mergeList(column, field, versions))
-    for (const [at, field] of fields.entries()) record[field] = lists[at] ?? mine[field]
-    if (isTheirs && lists[0] === undefined && !hidden && !isSame(theirs[id], mine[id]))
+    const joinedLists = fields.map((field) => mergeList(column, field, versions))
+    for (const [at, field] of fields.entries()) record[field] = joinedLists[at] ?? mine[field]
+    if (isTheirs && joinedLists[0] === undefined && !hidden && !isSame(theirs[id], mine[id]))
       both.push(`${title}：您的是“${textOf(mine[id], column)}”，对方的是“${textOf(theirs[id], column)}”`)
   }
   return { record, both }

@@ -18,7 +18,7 @@ import { parseAddress, writeAddress } from '#app/kit/address.ts'
 import { pageAddress } from '#app/kit/screen.ts'
 import { getStorage } from '#app/kit/storage.ts'
 import { askTwice } from '#app/kit/ask-twice.ts'
-import { openPages } from '#app/pages.ts'
+import { pagesWithoutSignIn } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED, NOTHING_TO_TELL } from './failure.ts'
 
@@ -79,13 +79,13 @@ function signedInAs(user: Doc, asked: unknown): boolean {
 function askToSignIn(refused: unknown) {
   // at the start there may be no page yet
   const asking = topPage() ?? parseAddress(pageAddress())
-  if (sentToLogin || openPages.includes(asking.route)) return
+  if (sentToLogin || pagesWithoutSignIn.includes(asking.route)) return
   sentToLogin = true
   toast('请先登陆!!!')
   const lead = () => {
     sentToLogin = false
     const top = topPage()
-    if (!top || openPages.includes(top.route) || token() !== refused) return
+    if (!top || pagesWithoutSignIn.includes(top.route) || token() !== refused) return
     void (da.uid ? navigateTo : redirectTo)(loginFor(writeAddress(top)))
   }
   later(2000, () => void whenNothingLoads(lead))
@@ -97,7 +97,7 @@ const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo,
 
 /** Opens a page on top (1), as a tab (2) or in place of the one in front (3), after a sign-in if the page needs one. */
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
-  isOpen || openPages.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
+  isOpen || pagesWithoutSignIn.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
 
 /** After such a request the caller gets the whole reply, with its ids and counts, even if he gives a `list`. */
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']

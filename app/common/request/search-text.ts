@@ -8,10 +8,10 @@ export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.�
 /** Between two spaces in a row there is an empty word, which matches anything. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
-/** Finds several words each in a field of its own (`placed`), or all together, with their spaces, in `name`. */
-export const placedOrNamed = (text: string, placed: Filter, name: string): Filter =>
+/** Finds several words each in a field of its own (`apart`), or all together, with their spaces, in `name`. */
+export const apartOrTogether = (text: string, apart: Filter, name: string): Filter =>
   // `$and` lets a caller join this with a filter that has an `$or` already
-  soughtIn(text).includes(' ') ? { $and: [{ $or: [placed, { [name]: like(soughtIn(text)) }] }] } : placed
+  soughtIn(text).includes(' ') ? { $and: [{ $or: [apart, { [name]: like(soughtIn(text)) }] }] } : apart
 
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })

@@ -8,8 +8,8 @@ vi.mock('#app/common/request/request.ts', () => ({ request: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(async () => ({ data: { data: [] } })), TOKEN_KEY: '' }))
 
 test('rows that are saved at the same time go into their own records', async () => {
-  let answer = (_isSignedIn: boolean) => {}
-  vi.mocked(request).mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  let confirmSignIn = (_isSignedIn: boolean) => {}
+  vi.mocked(request).mockReturnValue(new Promise((resolve) => (confirmSignIn = resolve)))
   const fa = { ...pageData({ tbname: 'T_test', tb_options: { columns: [] } } as any), mainID: 'gid', optionid: 'ours' }
   const sheet = { fa, matchObj: { gid: 'ours' } } as any
   const work = [
@@ -17,7 +17,7 @@ test('rows that are saved at the same time go into their own records', async () 
     upOldData(sheet, '2', { name: '周', gid: 'ours' }),
     getdataOld(sheet),
   ]
-  answer(true)
+  confirmSignIn(true)
   await Promise.all(work)
   expect(vi.mocked(call).mock.calls.map(([, datar]) => datar)).toMatchObject([
     { matchObj: { _id: '1', gid: 'ours' }, contentObj: { name: '林' } },

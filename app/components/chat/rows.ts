@@ -15,6 +15,7 @@ export interface ChatRow {
 export const chatRows = (items: LogItem[]): ChatRow[] =>
   items.map((item, at) => {
     const [before, after] = [items[at - 1], items[at + 1]]
+    // some stored messages have no time
     const pauses = !before || item.createTime - before.createTime > LONG_PAUSE
     return {
       item,

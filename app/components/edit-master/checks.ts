@@ -117,7 +117,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   sources[id] = source
 }
 
-const makesNumber = ({ name }: CheckCall) => checkNamed(name)?.fills === 'once'
+const makesNumber = ({ name }: CheckCall) => checkNamed(name)?.fills === 'ifEmpty'
 
 const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]

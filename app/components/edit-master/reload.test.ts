@@ -7,12 +7,19 @@ import work from '#app/pages/tabbar/tabbar-5/group/production/work/data.ts'
 import type { Editor } from './editor.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { OVERTAKEN } from '#model/voucher.ts'
+import { LEAST_PAY } from '#model/piece-rate.ts'
 import { mergeIntoForm, reload } from './reload.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => false) }))
 
 test('piece work keeps its least pay when the user loads a colleague’s version', () => {
-  const line = (_id: string, quantity: number, more = {}) => ({ _id, quantity, unitPrice: 0.5, amount: 7.5, ...more })
+  const line = (_id: string, quantity: number, more = {}) => ({
+    _id,
+    quantity,
+    unitPrice: 0.5,
+    amount: LEAST_PAY,
+    ...more,
+  })
   const before = { _id: 'v', detail: [line('1', 2, { productId: { _id: 'g' } })] }
   const added = { ...line('', 4), productId: { _id: 'h' } }
   const mine = { ...before, detail: [{ ...before.detail[0]!, quantity: 6 }, added] }
@@ -23,8 +30,8 @@ test('piece work keeps its least pay when the user loads a colleague’s version
   mergeIntoForm(editor, { before, mine, theirs })
   expect(editor.myCol).toMatchObject({
     names: '春',
-    amount: 15,
-    detail: [{ quantity: 6, amount: 7.5 }, { amount: 7.5 }],
+    amount: 2 * LEAST_PAY,
+    detail: [{ quantity: 6, amount: LEAST_PAY }, { amount: LEAST_PAY }],
   })
 })
 

@@ -14,11 +14,12 @@ import { withEmptyLists } from './open.ts'
 
 const AMOUNT_FOLLOWS_FROM = ['quantity', 'unitPrice', 'price', 'conQuantity', 'conUnitPrice']
 
-export async function reload(editor: Editor, _id?: string) {
+export async function reload(editor: Editor, storedId?: string) {
   const { fa, myCol, untouched } = editor
   // the user has closed the form: his changes come back when he opens it again
   if (editor.$life.ended) return toast(OVERTAKEN)
-  myCol._id ||= _id
+  // after a lost answer the form of a new record doesn't know its id
+  myCol._id ||= storedId
   const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
   if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return
   const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
@@ -32,7 +33,6 @@ export async function reload(editor: Editor, _id?: string) {
 
 export const bothChanged = (both: string[]) => `双方都改过：\n${both.join('\n')}\n请核对后再保存`
 
-/** Returns, in words, the fields that both have changed. */
 export function mergeIntoForm(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
   const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))

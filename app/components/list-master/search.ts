@@ -9,7 +9,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
-import { like, placedOrNamed, soughtIn, wordsIn } from '#app/common/request/search-text.ts'
+import { like, apartOrTogether, soughtIn, wordsIn } from '#app/common/request/search-text.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
 /** In a column for numbers a number finds equal ones; other words find the texts that contain them. */
@@ -35,7 +35,7 @@ export function wordFilter(text: string, columns: Column[]): Filter {
     { [columns[place]!.id]: condition(word, columns[place]!) },
     ...(mayBeRecordNumber(word) ? numbered.map(({ id }) => ({ [id]: like(word) })) : []),
   ])
-  return placedOrNamed(text, oneOfEach(placed), first.id)
+  return apartOrTogether(text, oneOfEach(placed), first.id)
 }
 
 /** A record is found when it meets one condition of each list. */
@@ -76,7 +76,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
   return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(soughtIn(text)) }] }
 }
 
-const asksNothing = (condition: any) => condition?.$regex === '' // such a pattern fits every text
+const fitsEveryText = (condition: any) => condition?.$regex === ''
 
 /** The fields that a filter names; of alternatives (`$or`) only the fields that all of them name. */
 const fieldsIn = (filter: Filter): string[] =>
@@ -105,12 +105,13 @@ function asStored(filter: Filter, datar: Datar): Filter {
 
 /** The conditions of the list come last, so that no search finds records beyond it. */
 export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
-  const source: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
-  const { datar } = deepCopy(source ?? own)
-  const scope = { ...datar.matchObj, ...(source ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
+  // in the form for new friends the user chooses whether he looks for people or for companies
+  const chosen: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
+  const { datar } = deepCopy(chosen ?? own)
+  const scope = { ...datar.matchObj, ...(chosen ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
   const form: Filter = { ...fa.searchFilter }
   const typed = Object.fromEntries(
-    Object.entries(asStored(words, datar)).filter(([id, word]) => !(id in form && asksNothing(word))),
+    Object.entries(asStored(words, datar)).filter(([id, word]) => !(fitsEveryText(word) && id in form)),
   )
   for (const id of fieldsIn(typed)) delete form[id]
   const asked: Filter = { ...form, ...typed }

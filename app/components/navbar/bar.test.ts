@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { titleColour } from './colour.ts'
-import { tabOf, wayUp } from './home-button.ts'
+import { tabOf, pathToRoot } from './home-button.ts'
 
 test.each([
   [0, '#666666'],
@@ -15,5 +15,5 @@ test('home is the tab above a page, and the entry tab for pages outside the tabs
   const isTab = (route: string) => route.startsWith('pages/tabbar/')
   expect(tabOf('pages/tabbar/tabbar-5/group/List', isTab)).toBe('/pages/tabbar/tabbar-5/tabbar-5')
   expect(tabOf('pages/color/List', isTab)).toBe('/pages/tabbar/tabbar-1/tabbar-1')
-  expect(wayUp('pages/tabbar/tabbar-5/group/List')).toBe('../../../../')
+  expect(pathToRoot('pages/tabbar/tabbar-5/group/List')).toBe('../../../../')
 })

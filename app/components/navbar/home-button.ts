@@ -2,8 +2,7 @@
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 
-/** "../" for each directory above the page, which keeps this as `limit.route`. Nothing reads that yet. */
-export const wayUp = (route: string) => '../'.repeat(route.split('/').length - 1)
+export const pathToRoot = (route: string) => '../'.repeat(route.split('/').length - 1)
 
 export function tabOf(route: string, known = isTab) {
   const parts = route.split('/').slice(0, 3)

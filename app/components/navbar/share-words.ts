@@ -1,4 +1,5 @@
 /** The text on the poster by which the user shares records. */
+import { FIRST_LINE, TITLE } from '#model/cards.ts'
 import { isPartlyPaid } from '#model/open-records.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -17,8 +18,9 @@ export const wordsFor = (records: Doc | Doc[], table: TableOptions, areSums = fa
 
 /** For sums, such as debts, the text says what they are and of when: the next payment changes them. */
 function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
-  const [title, first, second] = [1, 4, 5].map((place) => listMode[place]?.colname ?? '')
-  const named = title === 'supplier' ? '' : title
+  const [title, first, second] = [TITLE, FIRST_LINE, FIRST_LINE + 1].map((place) => listMode[place]?.colname ?? '')
+  // the greeting names the customer
+  const titleInText = title === 'supplier' ? '' : title
   const textOf = (record: Doc, field: string) =>
     paperText(
       record[field],
@@ -31,7 +33,7 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, are
   }
   const texts = records
     .slice(0, MOST_RECORDS)
-    .map((one, at) => say(one, named, at ? ',' : ' ') + say(one, first, ',') + say(one, second, ';'))
+    .map((one, at) => say(one, titleInText, at ? ',' : ' ') + say(one, first, ',') + say(one, second, ';'))
   const begin = title ? '这是 ' : `${tbname} 已经完成！`
   return {
     headerText: title === 'supplier' ? `嗨，${records[0]!.supplier ?? ''}:` : '嗨，小主:',

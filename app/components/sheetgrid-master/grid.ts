@@ -180,7 +180,7 @@ export class Grid {
   addColumn(column: Column, valueOf: (row: Cells) => unknown) {
     const x = this.options.columns.push(column) - 1
     for (const row of this.options.data) row[x] = valueOf(row)
-    this.widths.addColumns()
+    this.widths.addNewColumns()
     this.titles.draw()
     this.applyWidths()
   }

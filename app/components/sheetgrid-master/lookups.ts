@@ -4,7 +4,7 @@ import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { like, placedOrNamed, wordsIn } from '#app/common/request/search-text.ts'
+import { like, apartOrTogether, wordsIn } from '#app/common/request/search-text.ts'
 import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { call, read } from '#app/kit/cloud.ts'
@@ -159,7 +159,7 @@ function filterFor({ datar, colArr }: Column, words: string[]): Filter {
   const fields = colArr?.[1] ?? []
   if (!fields[0]) return filter
   const placed = Object.fromEntries(words.slice(0, fields.length).map((word, k) => [fields[k], like(word)]))
-  return { ...filter, ...placedOrNamed(words.join(' '), placed, fields[0]) }
+  return { ...filter, ...apartOrTogether(words.join(' '), placed, fields[0]) }
 }
 
 /** The column designer stores a pattern as the text "{$regex: '',$options: '$i'}". */

@@ -5,13 +5,12 @@ import { textOf } from '#app/fields/readings.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { letterWidthIn } from '#app/kit/screen.ts'
 
-/** The width of the row numbers, in Chinese letters. */
-const NUMBERS = 2.4
+const ROW_NUMBERS_IN_LETTERS = 2.4
 const NARROWEST = 60
 const USUAL_WIDTH = 100
 const WIDEST = 220
-/** The first column stays in sight, and takes at most this part of the screen. */
-const HELD = 0.36
+/** The first column stays in sight beside the row numbers, and takes at most this part of the screen. */
+const SHARE_OF_FIRST = 0.36
 
 /** A visible column, and its place among all. */
 export interface Shown {
@@ -32,10 +31,9 @@ export function widthOfText(text: string) {
   return 18 + letters * letterWidth
 }
 
-const mostHeld = () => Math.max(innerWidth * HELD, USUAL_WIDTH)
+const mostForFirst = () => Math.max(innerWidth * SHARE_OF_FIRST, USUAL_WIDTH)
 
 export class Widths {
-  /** The first one stays in sight beside the row numbers. */
   shown: Shown[] = []
   readonly numbers: number
 
@@ -44,11 +42,11 @@ export class Widths {
     private readonly columns: Column[],
   ) {
     letterWidth = letterWidthIn(host) || letterWidth
-    this.numbers = Math.round(8 + NUMBERS * letterWidth)
-    this.addColumns()
+    this.numbers = Math.round(8 + ROW_NUMBERS_IN_LETTERS * letterWidth)
+    this.addNewColumns()
   }
 
-  addColumns() {
+  addNewColumns() {
     const known = new Set(this.shown.map(({ column }) => column))
     this.columns.forEach((column, x) => {
       if (!column.hidden && !known.has(column)) this.shown.push({ x, column, width: widthOf(column) })
@@ -86,15 +84,15 @@ export class Widths {
 
   /** After the phone was turned upright, the first column leaves room for the others. */
   keepRoom() {
-    const [held] = this.shown
-    if (held && held.width > innerWidth / 2) this.set(held, mostHeld())
+    const [first] = this.shown
+    if (first && first.width > innerWidth / 2) this.set(first, mostForFirst())
   }
 
   private needed(one: Shown, rows: Cells[], most: number) {
     const { x, column } = one
     let longest = widthOfText(column.title)
     for (const row of rows) longest = Math.max(longest, widthOfText(textOf(row[x], column)))
-    return Math.min(longest, one === this.shown[0] ? mostHeld() : most)
+    return Math.min(longest, one === this.shown[0] ? mostForFirst() : most)
   }
 }
 

@@ -2,7 +2,7 @@
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
-import { like, placedOrNamed, wordsIn } from '#app/common/request/search-text.ts'
+import { like, apartOrTogether, wordsIn } from '#app/common/request/search-text.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { isSet } from '#app/fields/conditions.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -107,7 +107,7 @@ function queryFor(form: Form, ind: number, text: string, page: number): Datar | 
     pageSize: 20,
     ...datar,
     tbname: datar.tbname ?? form.fa.tbname,
-    matchObj: { ...datar.matchObj, ...ownerOf(form.fa), ...placedOrNamed(text, words, colArr[1][0]!) },
+    matchObj: { ...datar.matchObj, ...ownerOf(form.fa), ...apartOrTogether(text, words, colArr[1][0]!) },
     page,
   }
 }

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 import type { Reading } from '../words.ts'
 
-export default { text: words, value: (text) => text, most: 50 } satisfies Reading
+export default { text: words, value: (text) => text, mostCharacters: 50 } satisfies Reading

@@ -15,6 +15,7 @@ const columns = [
   ...bookkeeping({ ...withoutLinks, images: false, files: false }),
 ]
 
+/** Colours with their codes for screens and printers, for users to look up. No other table refers to them. */
 export default {
   tbname: 'T_color',
   rights: 'members',

@@ -18,16 +18,16 @@ export async function viewByLink(db: Database, _id: string, tbname: string): Pro
   const view = await opened(db, share, tbname)
   if (!view) return undefined
   const described = describedFields(tbname)
-  const told = [
+  const rules = [
     (field: string) => described.has(field),
     view.shows ?? (() => true),
     ...[share.tbname, tbname].map(sharedFields),
   ]
-  return { ...view, shows: (field) => told.every((tells) => tells(field)) }
+  return { ...view, shows: (field) => rules.every((allows) => allows(field)) }
 }
 
 async function opened(db: Database, share: Doc, tbname: string): Promise<View | undefined> {
-  if (tbname === share.tbname) return { rows: { _id: { $in: share.dataIds }, ...inItsCompany(tbname, share) } }
+  if (tbname === share.tbname) return { rows: { _id: { $in: share.dataIds }, ...ofSharingCompany(tbname, share) } }
   for (const { route } of placesOf(share.tbname)) {
     const lines = lineTableAt(route)
     const view = lines && (await aroundLines(db, lines, share, tbname))
@@ -37,14 +37,14 @@ async function opened(db: Database, share: Doc, tbname: string): Promise<View | 
 }
 
 /** Finds a company's records in the company that shares them. Personal records belong to none. */
-export const inItsCompany = (tbname: string, { gid }: Doc): Filter =>
+export const ofSharingCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
-/** Shows the lines of a shared delivery and their goods. Piece work refers to goods by the lines of deliveries. */
 async function aroundLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
   const { gid } = share
   let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]
   if (tbname === lines.tbname) return { rows }
+  // lines of deliveries name goods; those of piece work name such lines, and so lead to the goods in two steps
   for (const types of [['cardObj', 'cardArray'], ['cardObj']]) {
     const referred = referredBy(table, types)
     if (!referred) return undefined

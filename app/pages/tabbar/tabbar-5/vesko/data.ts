@@ -24,7 +24,7 @@ export default {
     ],
   },
   defaultData: {},
-  /** The text until the administrator has written one. The first section is the head, whose title is not shown. */
+  /** The page "about this app" until the administrator has written it. The title of the first section is not shown. */
   tbData: [
     {
       title: '主要',

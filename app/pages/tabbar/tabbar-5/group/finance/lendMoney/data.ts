@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 /** Loans for which workers ask the company, such as an advance on their wages. */
 export default {
   tbname: 'T_lendMoney',
-  blocksCompanyDeletion: '笔借款',
+  blocksCompanyDeletion: 'N笔借款',
   cardNumBoxshow: false,
   icon: approvalIcons(),
   tb_options: {

@@ -21,7 +21,7 @@ const city = '广东省深圳市南山区'
 
 export default {
   tbname: 'T_staff',
-  blocksCompanyDeletion: '名员工',
+  blocksCompanyDeletion: 'N名员工',
   keptInUse: '请将状态改为“离司”',
   describesPeople: true,
   upfileTitle: '上传证件照片/文件等',
@@ -67,7 +67,7 @@ export default {
       col('position', '职位', 'selSupplier', {
         selTbname: 'T_position',
         // a position is not deleted while workers have it: without one they might see everything
-        blocksDeletion: '名员工任此职位',
+        blocksDeletion: 'N名员工任此职位',
         funs: [checks.isNotEmpty()],
       }),
       col('residence', '住宿', 'autocomplete', {

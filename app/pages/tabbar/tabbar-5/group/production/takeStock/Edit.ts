@@ -7,7 +7,7 @@ import goods from '../product/data.ts'
 
 const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', lockedOnceStored: [] })
 
-/** The form of an article. It stays open after saving, and tells the page that opened it what was saved. */
+/** The form of an article for taking stock. It stays open after saving, so that the user can go on correcting. */
 export default defineComponent({
   extends: GoodsCard,
   methods: {
@@ -16,6 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
+      // a spreadsheet hears this, if the user has typed there an article that is not stored yet
       this.$page.tellOpener('someEvent', event)
       if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
       else if (this.fa.tool.save) this.fa.tool.save.check = true

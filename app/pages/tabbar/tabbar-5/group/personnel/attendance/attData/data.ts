@@ -14,7 +14,7 @@ import type { TableData } from '#model/table.ts'
 /** The punches: when each worker came and left, from an attendance machine or typed by hand. */
 export default {
   tbname: 'T_attData',
-  blocksCompanyDeletion: '条考勤数据',
+  blocksCompanyDeletion: 'N条考勤数据',
   hiddenFromVisitors: ['networkIp '],
   tb_options: {
     tbname: '考勤数据',
