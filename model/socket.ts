@@ -1,4 +1,4 @@
-/** The texts that phones and server send each other over the message socket. */
+/** The texts on the message socket. Phones send only PING and print jobs: chat messages go by requests. */
 
 export const SOCKET = '/socket'
 
@@ -9,14 +9,14 @@ export const PING = '1'
 export const BEHIND_ADDRESS = '€'
 
 /** Tells the sender of a message that it has reached one of the devices of the receiver. */
-export const RECEIPT = 'sendMsgCallBack'
+export const MESSAGE_ARRIVED = 'sendMsgCallBack'
 
 export interface Receiver {
   uid: string
   /** Empty: all devices of the user. */
   terminal: string
   platform: string
-  /** "print" for a print job, empty for a chat message. */
+  /** "print": the server ignores all others. */
   kind: string
 }
 
@@ -32,7 +32,7 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
 /** The kind of notice that tells the other devices of a user that his chats have changed. Its payload is the time. */
 export const CHATS = 'chats'
 
-/** The kind that tells them that a message or a friend was deleted. Its payload is the id. */
+/** The kind that tells these devices that he has deleted a message or a friend. Its payload is the id. */
 export const GONE = 'gone'
 
 /** From the server to a device. `uid` is the sender. */

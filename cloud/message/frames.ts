@@ -1,5 +1,5 @@
 /** The short texts that devices send through the socket, and what the server does with them. */
-import { PING, readFrame, RECEIPT, writeNotice } from '#model/socket.ts'
+import { PING, readFrame, MESSAGE_ARRIVED, writeNotice } from '#model/socket.ts'
 import { mayPrint } from '#cloud/access/rules/orders.ts'
 import type { Callers } from '#cloud/account/callers.ts'
 import type { Database } from '#cloud/store/index.ts'
@@ -15,7 +15,7 @@ interface Sender {
 export const noticeOfMessage = (sender: string, receiver: string, message: string): Notice => ({
   to: { uid: receiver },
   text: writeNotice(sender, '', message),
-  receipt: { to: { uid: sender }, text: [RECEIPT, message, receiver].join('_') },
+  receipt: { to: { uid: sender }, text: [MESSAGE_ARRIVED, message, receiver].join('_') },
 })
 
 /** A device may ask whether it is still connected, or have another one print. Any other text is ignored. */

@@ -31,7 +31,7 @@ export function shrinkAndShow(one: Unsent, chosen?: File): Promise<File | undefi
 async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefined> {
   const { item } = one
   const isPhoto = one.file === 'photo'
-  const isStored = chosen && keepFile(one, chosen)
+  const storing = chosen && keepFile(one, chosen)
   const original = chosen ?? (await keptFile(one))
   if (!original) return void prepared.delete(toRaw(one))
   const file = isPhoto ? await shrink(original) : original
@@ -41,12 +41,12 @@ async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefin
   item.contentType = kindOf(file)
   one.file = 'ready'
   storeChange(one)
-  void tellIfFull(one, isPhoto ? keepFile(one, file) : isStored)
+  void tellIfFull(one, isPhoto ? keepFile(one, file) : storing)
   return file
 }
 
-async function tellIfFull({ item }: Unsent, isStored?: Promise<boolean>) {
-  if ((await isStored) === false && isUnsent(item.hasBeenSentId)) toast('手机存储空间不足，消息发出前请不要关闭应用')
+async function tellIfFull({ item }: Unsent, storing?: Promise<boolean>) {
+  if ((await storing) === false && isUnsent(item.hasBeenSentId)) toast('手机存储空间不足，消息发出前请不要关闭应用')
 }
 
 export async function uploadFile(one: Unsent) {

@@ -6,13 +6,13 @@ import { linkGoEasy, ping } from './socket.ts'
 vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => true) }))
 
 test.each([
-  // only there the app also runs behind others, for hours
+  // on other phones socket.ts checks the connection; on all it opens a lost one again
   ['android', true, 4],
   ['android', false, 1],
   ['ios', true, 1],
   ['HTML', true, 1],
 ])(
-  'on %s, connected (%s), a minute and a quarter has %i checks of the connection',
+  'on %s, connected (%s), keep-alive.ts checks the connection %i times in 75 seconds',
   async (platform, connected, times) => {
     vi.useFakeTimers()
     vi.clearAllMocks()

@@ -1,5 +1,5 @@
 /** The connection on which the server tells the phone that there are new messages. The phone then fetches them. */
-import { BEHIND_ADDRESS, CHATS, GONE, PING, RECEIPT } from '#model/socket.ts'
+import { BEHIND_ADDRESS, CHATS, GONE, PING, MESSAGE_ARRIVED } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit, on } from '#app/kit/bus.ts'
@@ -114,7 +114,7 @@ function readFrame(text: string) {
   else if (Number(text) > 1000) emit('ping', { result: true, msg: 'ping消息', data: text })
   else {
     const [word, message, receiver] = text.split('_')
-    if (word === RECEIPT) sendMsgCallBack(message!, receiver!)
+    if (word === MESSAGE_ARRIVED) sendMsgCallBack(message!, receiver!)
     else heedNotice(text)
   }
 }
