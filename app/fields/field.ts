@@ -43,7 +43,7 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 
 /** What a control asks of its form, by `$emit('ask', operation, …)`, and what it gives along. */
 interface Operations {
-  /** Combo boxes only ask now and then, but they `change` the field with every key, so that a save misses none. */
+  /** Asks for candidates once a second while the user types. `change` comes with each key, so that a save misses none. */
   inputChange: [text: string]
   /** The next page of candidates for the text. */
   pullInput: [more: [text: string, page: number]]
@@ -53,9 +53,9 @@ interface Operations {
   goToSelect: []
   /** Opens a page of its own for the entries of a list. */
   goToSelArray: []
+  /** This and the following concern the record's lines. Without a place, `removeItem` removes the last one. */
   gotoAdd: []
   toDetailEdit: [place: number]
-  /** Without a place it removes the last line. */
   removeItem: [place?: number]
   paginationChange: [event: { current: number }]
   toDetailList: []
@@ -83,7 +83,6 @@ export const FieldControl = defineComponent({
     isLoad: { type: String, default: '' },
   },
   emits: {
-    /** The form puts the new value into the record. */
     change: (_value: unknown) => true,
     leave: () => true,
     clear: () => true,

@@ -9,8 +9,8 @@ export const titled: Directive<HTMLElement, boolean | undefined> = {
     titles.add(title)
     title.id = `title-${++count}`
   },
-  mounted: (title, { value }) => tie(title, value),
-  updated: (title, { value }) => tie(title, value),
+  mounted: (title, { value }) => nameControls(title, value),
+  updated: (title, { value }) => nameControls(title, value),
 }
 
 const texts = 'input, textarea'
@@ -19,13 +19,13 @@ const ticks = '[role=switch], .field-tick'
 /** Buttons with the chosen value: screen readers read the title, and then the value. */
 const choices = '.pick-line, .field-count, .color-swatch'
 
-function tie(title: HTMLElement, isRefused = false) {
+function nameControls(title: HTMLElement, isRefused = false) {
   const within = (which: string) =>
     [...title.parentElement!.querySelectorAll<HTMLElement>(which)].filter((control) => titleOf(control) === title)
-  const call = (control: Element, ...names: string[]) => control.setAttribute('aria-labelledby', names.join(' '))
+  const nameBy = (control: Element, ...names: string[]) => control.setAttribute('aria-labelledby', names.join(' '))
 
   for (const text of within(texts)) {
-    call(text, title.id)
+    nameBy(text, title.id)
     // a user who moves by keys skips locked fields, where he would not see the focus
     text.tabIndex = (text as HTMLInputElement).readOnly ? -1 : 0
     const refusal = text.closest('.van-field')?.querySelector('.van-field__error-message')
@@ -35,12 +35,12 @@ function tie(title: HTMLElement, isRefused = false) {
   }
   for (const group of within(groups)) {
     if (!group.getAttribute('role')) group.setAttribute('role', 'group')
-    call(group, title.id)
+    nameBy(group, title.id)
   }
-  for (const tick of within(ticks)) call(tick, title.id)
+  for (const tick of within(ticks)) nameBy(tick, title.id)
   for (const [place, choice] of within(choices).entries()) {
     choice.id = `${title.id}-${place}`
-    call(choice, title.id, choice.id)
+    nameBy(choice, title.id, choice.id)
   }
 }
 

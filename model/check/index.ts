@@ -1,4 +1,4 @@
-/** Every check there is. Only the app runs them; the server stores their catalogue, which apps load at their start. */
+/** Every check that a column can name. Only the app runs them. */
 import { designer } from './designer.ts'
 import { formats } from './formats.ts'
 import { generators } from './generators.ts'
@@ -26,6 +26,7 @@ export interface CatalogueEntry {
 /** The app fills in these parameters when it runs a check; the others are typed into the column's settings. */
 const KNOWN = ['fa', 'myCol', 'tableArray', 'ind', 'str', 'zuvEvt']
 
+/** Tells the app which parameters a check gets. Once it has loaded the server's copy, that one counts. */
 export const checkCatalogue: CatalogueEntry[] = Object.entries<Check>(checkLibrary).map(
   ([name, { cnName, remark, paramCnName, param }]) => ({
     name,

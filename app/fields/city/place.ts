@@ -1,7 +1,7 @@
 /** Records hold a place as one text, such as 福建省泉州市. */
 import type { Region } from '#model/regions.ts'
 
-/** Some provinces have districts without a city. Records have a filler between the two, which users need not read. */
+/** In a province with districts but no cities, records fill the gap: 北京市北京市东城区. Users read 北京市东城区. */
 const FILLERS = [/^(.{2}市)\1/, /^(重庆市)县(?=.)/, /^(.+省)省直辖县/, /^(.+自治区)自治区直辖县级行政区划/]
 
 export const shownPlace = (value: unknown): string =>
@@ -14,10 +14,10 @@ export function codesOf(text: string, regions: Region[]): string[] {
   if (!province) return []
   const rest = place.slice(province.text.length)
   for (const city of province.children ?? []) {
-    const inCity = rest.startsWith(city.text) ? rest.slice(city.text.length) : undefined
-    const district = city.children?.find((one) => one.text === (inCity ?? rest))
+    const afterCity = rest.startsWith(city.text) ? rest.slice(city.text.length) : undefined
+    const district = city.children?.find((one) => one.text === (afterCity ?? rest))
     if (district) return [province.value, city.value, district.value]
-    if (inCity !== undefined) return [province.value, city.value]
+    if (afterCity !== undefined) return [province.value, city.value]
   }
   return [province.value]
 }
