@@ -14,8 +14,8 @@ export const emptyList = () => ({
   mustReload: false,
   openedWith: ['', ''] as [optionid: string, opid: string],
   /** The numbers of the newest load and the newest count: answers to older ones are dropped. */
-  turn: 0,
-  countTurn: 0,
+  newestLoad: 0,
+  newestCount: 0,
   /** Chosen rows that a search or another page of the list hides. */
   outOfSight: [] as Doc[],
   keepsTicksInSearch: false,

@@ -23,7 +23,7 @@ const MOST_ROWS = 500 // that one request brings or counts
 /** The first load, by the option in the address of the page, such as `id`. Resolves true when it is done. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
-  const turn = ++list.turn
+  const thisLoad = ++list.newestLoad
   const { load, insteadOfAddButton, about, keepsTicksInSearch = false } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
@@ -38,12 +38,12 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   })
   try {
     const query = await load?.(list, optionid)
-    if (turn !== list.turn) return undefined
+    if (thisLoad !== list.newestLoad) return undefined
     fa.zuvEvt1 = query
       ? { datar: { M_action: 'ChaXun', page: 1, pageSize: fa.pageSize, ...query }, isLoad: 'loading', list: [] }
       : ''
   } catch (reason) {
-    if (turn === list.turn) showFailure(list, reason)
+    if (thisLoad === list.newestLoad) showFailure(list, reason)
     return undefined
   }
   if (!fa.zuvEvt1) {
@@ -60,12 +60,12 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
 }
 
 async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.fa.pageSize): Promise<boolean> {
-  const turn = ++list.turn
+  const thisLoad = ++list.newestLoad
   list.isLoad = 'loading'
   list.failed = false
   try {
     const rows = await fetchRows(list, request, from, count)
-    if (turn !== list.turn) return false
+    if (thisLoad !== list.newestLoad) return false
     // meanwhile colleagues have deleted the records of this page
     if (from && !rows.length) return await showRowsFrom(list, request, Math.max(from - list.fa.pageSize, 0), count)
     keepChoice(list, rows, list.tbData)
@@ -76,11 +76,11 @@ async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.
     list.loadedAt = now()
     setEnd(list, from + rows.length, rows.length < count)
     void getCount(list, request).then((count) => {
-      if (turn === list.turn && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'
+      if (thisLoad === list.newestLoad && list.isLoad === 'more' && list.end >= count) list.isLoad = 'noMore'
     })
     return true
   } catch (reason) {
-    if (turn !== list.turn) return false
+    if (thisLoad !== list.newestLoad) return false
     if (toRaw(list.shownRequest) !== toRaw(request)) clearRows(list)
     list.mustReload = true
     showFailure(list, reason)
@@ -111,14 +111,14 @@ export async function loadmore(list: List) {
   const request = requestOf(list)
   if (!request || list.isLoad !== 'more') return
   if (list.mustReload) return pullDownRefresh(list)
-  const turn = ++list.turn
+  const thisLoad = ++list.newestLoad
   const { pageSize } = list.fa
   list.isLoad = 'loading'
   list.failed = false
   try {
     for (let added = 0, isLast = false; !added && !isLast;) {
       const { page, movedUp } = await nextRows(list, request, pageSize)
-      if (turn !== list.turn) return
+      if (thisLoad !== list.newestLoad) return
       // records that colleagues have added push others down, which then come twice
       const known = new Set(list.tbData.map((row) => row._id))
       const isNew = ({ _id }: Doc) => _id === undefined || (!known.has(_id) && known.add(_id))
@@ -130,7 +130,7 @@ export async function loadmore(list: List) {
       setEnd(list, list.end + page.length, isLast)
     }
   } catch (reason) {
-    if (turn === list.turn) showFailure(list, reason)
+    if (thisLoad === list.newestLoad) showFailure(list, reason)
   }
 }
 
@@ -190,7 +190,7 @@ const isWithheldSum = ({ fa }: List) =>
 /** The server counts 500 rows at a time, and is asked twice at most. Resolves infinity when there may be more. */
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
   if (!request) return Infinity
-  const turn = ++list.countTurn
+  const thisCount = ++list.newestCount
   const all = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
     const datar = {
@@ -201,7 +201,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
       pageSize: MOST_ROWS,
     }
     const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
-    if (turn !== list.countTurn) return Infinity
+    if (thisCount !== list.newestCount) return Infinity
     // the sums of the search before would be wrong here
     if (!counted && page === 1) list.counted = all
     if (!counted) return Infinity

@@ -18,10 +18,10 @@ export interface MenuItem extends MenuEntry {
 /** `directory` has a slash at both ends. */
 export function menuOf(directory: string, routes: RouteEntry[], describedAt = tableAt): MenuItem[] {
   const menu = directory.slice(1)
-  const depth = menu.split('/').length
+  const entryDepth = menu.split('/').length
   return routes.flatMap(({ route, pageName }) => {
     const table = describedAt(route)?.tb_options?.tbname
-    if (!table || !route.startsWith(menu) || route.split('/').length !== depth) return []
+    if (!table || !route.startsWith(menu) || route.split('/').length !== entryDepth) return []
     const has = (page: string) => pageName.some((file) => file.replace(/\.\w+$/, '') === page)
     const isMenu = has('menu')
     const detail = furtherEntries
