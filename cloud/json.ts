@@ -27,7 +27,7 @@ const MOST_FIELDS = 5_000
 
 function checkSize(json: string) {
   /** The number of fields of each record that has not ended yet. Lists may be long: they count from -Infinity. */
-  const open = [-Infinity]
+  const fieldCounts = [-Infinity]
   let count = 0
   const countValue = () => {
     if (++count > MOST_VALUES) throw new Refusal('内容过长', 413)
@@ -39,17 +39,17 @@ function checkSize(json: string) {
         break
       case '[':
       case '{':
-        if (open.push(json[at] === '{' ? 1 : -Infinity) > DEEPEST + 1) throw new Refusal('内容嵌套过深', 400)
+        if (fieldCounts.push(json[at] === '{' ? 1 : -Infinity) > DEEPEST + 1) throw new Refusal('内容嵌套过深', 400)
         countValue()
         break
       case ']':
       case '}':
-        open.pop()
-        if (!open.length) throw new Refusal('请求有误', 400)
+        fieldCounts.pop()
+        if (!fieldCounts.length) throw new Refusal('请求有误', 400)
         break
       case ',':
         countValue()
-        if (++open[open.length - 1]! > MOST_FIELDS) throw new Refusal('内容过长', 413)
+        if (++fieldCounts[fieldCounts.length - 1]! > MOST_FIELDS) throw new Refusal('内容过长', 413)
     }
 }
 

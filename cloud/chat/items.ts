@@ -12,7 +12,7 @@ const LONGEST = 20_000
 export const endlessFields = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
-/** Puts the newest items into records. A request can change their `_id` in the answer: so a user gets only his own. */
+/** Puts the newest items into records. A request may have forged their `_id`: so only the user's own items are read. */
 export async function withNewestItems(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
   for (const [field, items] of endlessFields(tbname)) {
     const records = (answer.data ?? []).filter((record) => record._id && field in record)

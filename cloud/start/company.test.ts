@@ -10,7 +10,7 @@ beforeAll(async () => {
   world = await testServer()
 })
 
-const furnished = places.filter(({ data }) => data.mainID !== 'uid' && data.defaultData && !data.startsEmpty)
+const tablesWithDefaults = places.filter(({ data }) => data.mainID !== 'uid' && data.defaultData && !data.startsEmpty)
 
 test('a new company has its default rows once, in their order, also after a lost reply', async () => {
   const founder = await world.person('founder')
@@ -18,7 +18,7 @@ test('a new company has its default rows once, in their order, also after a lost
   const add = () => founder.ask('T_group', 'TianJia', { contentObj })
   const [{ id }, again] = [await add(), await add()]
   expect(again.id).toBe(id)
-  for (const { data } of furnished) {
+  for (const { data } of tablesWithDefaults) {
     const [field, values = []] = Object.entries(data.defaultData!)[0] ?? []
     const { data: rows } = await founder.ask(data.tbname, 'ChaXun', { matchObj: { gid: id } })
     expect(rows!.map((row) => row[field!])).toEqual(values)

@@ -20,7 +20,7 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
   const superiors = position.supervisorName
     ? await find(db, 'T_staff', holders, { fields: ['_id'], pageSize: MOST_ASKED })
     : []
-  const founder = (await findOne(db, 'T_group', { _id: gid }))?.uid
+  const founderUid = (await findOne(db, 'T_group', { _id: gid }))?.uid
   const request = {
     productId,
     tbname,
@@ -29,7 +29,7 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
     register_date: now(),
     up_time: now(),
     register_ip: address,
-    boss_ids: [...superiors.map(({ _id }) => _id), founder].filter(Boolean),
+    boss_ids: [...superiors.map(({ _id }) => _id), founderUid].filter(Boolean),
     uid: me.uid,
     gid,
   }
@@ -41,7 +41,7 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
 /** A user who changes his request after it was granted has to ask again. */
 export const reopenRequests: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
-  if (!askedIn(datar.tbname).length) return writeAsUsual(write)
+  if (!requestFields(datar.tbname).length) return writeAsUsual(write)
   const own = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await writeAsUsual(write)
   const reopened = await reopen(write, datar.tbname, own)
@@ -51,12 +51,12 @@ export const reopenRequests: Writer = async (write, writeAsUsual) => {
 
 /** A request that now asks for something else waits for an answer again, unless its user may answer it himself. */
 export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
-  const fields = askedIn(tbname)
+  const fields = requestFields(tbname)
   let reopened: Doc | undefined
-  for (const { _id, uid, gid, ...asked } of fields.length ? before : []) {
+  for (const { _id, uid, gid, ...earlier } of fields.length ? before : []) {
     if (uid !== me.uid || mayAnswer(me, gid)) continue
-    const asks = await findOne(db, tbname, { _id })
-    if (!asks || fields.every((field) => textOf(asked[field]) === textOf(asks[field]))) continue
+    const current = await findOne(db, tbname, { _id })
+    if (!current || fields.every((field) => textOf(earlier[field]) === textOf(current[field]))) continue
     reopened = { audit: PENDING }
     await update(db, tbname, { _id }, reopened)
     await update(db, APPROVALS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
@@ -67,7 +67,7 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
 const UNANSWERED = { audit: '', cause: '', staff: '', startDate: '' }
 
 /** The fields that say who asks for what: the columns in front of `audit`, without texts that the form fills in. */
-function askedIn(tbname: string) {
+function requestFields(tbname: string) {
   const columns = allColumns(tbname)
   const writer = columns.find(({ isWriter }) => isWriter)
   const above = columns.slice(

@@ -19,19 +19,25 @@ const USED = { used: 1 }
 export function guardsFor(tbname: string): Writers | undefined {
   const voucher = voucherOf(tbname)
   if (voucher) {
-    const settled = ['amount', 'dueAmount', partnerOf(voucher)]
-    const change = refuseTouching((write) => recordsChanging(write, settled, USED), '本条记录已经被使用，不能修改。')
+    const fixedOnceUsed = ['amount', 'dueAmount', partnerOf(voucher)]
+    const change = refuseTouching(
+      (write) => recordsChanging(write, fixedOnceUsed, USED),
+      '本条记录已经被使用，不能修改。',
+    )
     return {
       XiuGai: wrap(withSumsOfLines, wrap(outdateForms, change)),
       ShanChu: deleteVouchers,
-      MoRen: ignoringFields([...settled, 'discount']),
+      MoRen: ignoringFields([...fixedOnceUsed, 'discount']),
     }
   }
   const owner = vouchers.find(({ lineTable }) => lineTable === tbname)
   if (owner && hasQuantities(owner.lineColumns)) {
     // only a save of the voucher exchanges the goods on a line, and gives the old ones back
-    const [named, posted] = [['productId', 'sid'], ['quantity']]
-    const change = refuseTouching((write) => recordsChanging(write, posted, POSTED), '不能修改已经保存过的项。')
+    const [named, fixedOncePosted] = [['productId', 'sid'], ['quantity']]
+    const change = refuseTouching(
+      (write) => recordsChanging(write, fixedOncePosted, POSTED),
+      '不能修改已经保存过的项。',
+    )
     return {
       TianJia: updateVoucherSums,
       XiuGai: wrap(updateVoucherSums, wrap(ignoringFields(named), change)),
@@ -54,7 +60,7 @@ export function guardsFor(tbname: string): Writers | undefined {
     : undefined
 }
 
-/** Refuses a write that would touch certain records. It looks for them afterwards: a colleague may post meanwhile. */
+/** Refuses a write that would touch certain records, also if a colleague has posted them only during the write. */
 const refuseTouching =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
   async (write, writeAsUsual) => {
@@ -78,10 +84,10 @@ function recordsChanging({ datar }: Write, fields: string[], among: Filter): Fil
 const ignoringFields =
   (fields: string[]): Writer =>
   (write, writeAsUsual) => {
-    const left = (content: Doc): Doc =>
+    const withoutFields = (content: Doc): Doc =>
       Object.fromEntries(Object.entries(content).filter(([field]) => !fields.includes(field)))
     const { $push, ...content } = contentOf(write.datar.contentObj)
-    const contentObj = { ...left(content), ...($push && { $push: left(contentOf($push)) }) }
+    const contentObj = { ...withoutFields(content), ...($push && { $push: withoutFields(contentOf($push)) }) }
     return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
   }
 
