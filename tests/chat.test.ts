@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { BLOCKED } from '#model/chat.ts'
 import { FILES } from '#model/files.ts'
 import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
@@ -39,7 +40,7 @@ afterAll(() => Promise.all([boss, clerk, tablet].map((phone) => phone?.close()))
 const setStateOfBoss = (state: number) =>
   office.clerk.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: theirs }, contentObj: { state } })
 
-const mine = (texts: string[]) => texts.map((text) => `> ${text}`)
+const asOwn = (texts: string[]) => texts.map((text) => `> ${text}`)
 
 /** Runs in the page. Browsers refuse the microphone with an error of this name. */
 const refuse = (name: string) => () => Promise.reject(Object.assign(new Error(), { name }))
@@ -55,7 +56,7 @@ test('two friends write at once: every device shows each message once, each send
   }
   await Promise.all([write(boss, '老板'), write(clerk, '店员')])
   for (const phone of [clerk, tablet]) {
-    await expect.poll(async () => ownMessages(await messagesOn(phone))).toEqual(mine(texts('店员')))
+    await expect.poll(async () => ownMessages(await messagesOn(phone))).toEqual(asOwn(texts('店员')))
     await expect.poll(async () => othersMessages(await messagesOn(phone))).toEqual(texts('老板'))
   }
   await expect.poll(async () => othersMessages(await messagesOn(boss))).toEqual(texts('店员'))
@@ -302,7 +303,7 @@ test('a user who deletes a message deletes it on all his devices, and not on his
   expect(await messagesOn(boss)).toContain('> 删掉我')
 })
 
-test('after an outage an open chat shows all missed messages below the old ones, while one of its own still waits', async () => {
+test('after an outage an open chat shows all missed messages below the old ones, while the user’s own message still waits', async () => {
   await office.boss.ask({ tbname: 'T_friend', M_action: 'XiuGai', matchObj: { _id: ours }, contentObj: { log: [] } })
   await sendText(boss, '第一句')
   const isAll = boss.page.waitForResponse((answer) => !!answer.request().postData()?.includes('T_friendLog'))
@@ -356,7 +357,7 @@ test('enlarging the page to twice its size also enlarges the messages', async ()
 })
 
 test('messages of a blocked friend do not arrive', async () => {
-  await setStateOfBoss(4)
+  await setStateOfBoss(BLOCKED)
   await sendText(boss, '听得到吗')
   await expect.poll(async () => (await messagesOn(boss)).at(-1)).toBe('> 听得到吗')
   await setStateOfBoss(1)

@@ -101,7 +101,7 @@ test('a user who changes the payer of a receipt is told which lines are not his;
   const [supplier, other] = ['晨光文具', '听雨茶舍']
   const supplier_fid = await store('T_groupBook', { nickname: supplier, groupCode: 'CGWJ0' })
   await store('T_groupBook', { nickname: other, groupCode: 'TYCS0' })
-  const sold = await store('T_outProduct', { supplier, supplier_fid, names: '笔记本', amount: 80, dueAmount: 80 })
+  const deliveryId = await store('T_outProduct', { supplier, supplier_fid, names: '笔记本', amount: 80, dueAmount: 80 })
   const pay = async (name: string) => {
     await tap('选择付款方')
     await expect.poll(route).toContain('groupBook')
@@ -127,7 +127,7 @@ test('a user who changes the payer of a receipt is told which lines are not his;
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   expect(await find('T_inMoney', { names: '错账' })).toHaveLength(1)
 
-  await open(`${GROUP}/production/outProduct/Edit?_id=${sold}&back=1`)
+  await open(`${GROUP}/production/outProduct/Edit?_id=${deliveryId}&back=1`)
   await field('names').click()
   await says('本条记录已经被使用，不能修改。')
   expect(await button('保存').count()).toBe(0)
