@@ -1,19 +1,19 @@
 import { formerCounties } from './formerCounties.ts'
 import { regions } from './regions.ts'
 
-/** A province in `T_native`, which each start of the server writes anew. Forms check identity numbers by it. */
+/** A province in the table `T_native`, by which forms check identity numbers. Each start of the server writes it anew. */
 interface IdentityRegion {
   _id: string
   provinceName: string
   city: { cityName: string; county: { countyName: string; countyCode: string }[] }[]
 }
 
-/** Cities without counties, and the codes for residents from Hong Kong, Macao and Taiwan. */
-const whole = ['441900', '442000', '460300', '460400', '620200', '810000', '820000', '830000']
+/** Cities without counties, and residents from Hong Kong, Macao and Taiwan (830000, though the region is 710000). */
+const withoutCounties = ['441900', '442000', '460300', '460400', '620200', '810000', '820000', '830000']
 
 /** People keep their number for life: it may begin with a county that has been renamed or merged since. */
 export function identityRegions(): IdentityRegion[] {
-  const others = [...whole, ...formerCounties()]
+  const others = [...withoutCounties, ...formerCounties()]
   return regions.map(({ text, value, children = [] }) => ({
     _id: value,
     provinceName: text,

@@ -31,7 +31,7 @@ test.each([
     { amount: 180.79 },
   ],
   [
-    'a line loses its cents when the price changes',
+    'a line whose price has changed is rounded, too',
     { quantity: '1', unitPrice: '180.77', amount: 180.79 },
     { columns: line },
     { amount: 180.8 },
@@ -43,7 +43,7 @@ test.each([
     { unitPrice: '100' },
   ],
   [
-    'a line with a price of its own',
+    'a line with a field `price` counts by that, not by `unitPrice`',
     { quantity: 3, unitPrice: 2.5, price: 4 },
     { columns: [...line, 'price'] },
     { amount: 12 },

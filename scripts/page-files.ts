@@ -4,7 +4,7 @@ import type { Plugin } from 'vite'
 
 const NAME = 'virtual:page-files'
 
-/** The other files in these directories are `data.ts`, and helpers and tests, whose names have a dot. */
+/** Not pages: `data.ts`, and helpers and tests, which have a second dot in their names. */
 const isPage = (file: string) => /^pages\/.*\/[^/.]+\.(ts|vue)$/.test(file) && !file.endsWith('/data.ts')
 
 export function pageFiles(): Plugin {

@@ -5,19 +5,19 @@ import { on } from '#app/kit/bus.ts'
 import { noteServerLost } from '#app/kit/cloud.ts'
 import { onServer } from '#app/kit/server.ts'
 
-const drawn = new Map<string, string>()
+const iconAddresses = new Map<string, string>()
 
 export const picture = (path: unknown): string => {
   const text = typeof path === 'string' ? path.trim() : ''
   if (!text || /^[a-z][a-z\d+.-]*:/i.test(text)) return text
   if (text.startsWith(FILES)) return onServer(text)
   const own = text.replace(/^(\.{0,2}\/)+/, '').replace(/^static\//, '')
-  return Object.hasOwn(icons, own) ? drawing(own) : `/${own}`
+  return Object.hasOwn(icons, own) ? iconAddress(own) : `/${own}`
 }
 
-function drawing(name: string) {
-  const known = drawn.get(name) ?? `data:image/svg+xml,${encodeURIComponent(icons[name]!)}`
-  drawn.set(name, known)
+function iconAddress(name: string) {
+  const known = iconAddresses.get(name) ?? `data:image/svg+xml,${encodeURIComponent(icons[name]!)}`
+  iconAddresses.set(name, known)
   return known
 }
 
@@ -46,7 +46,7 @@ export function replaceLostPictures() {
     lostAddresses.set(target, address)
     noteServerLost()
   }
-  // the events of lost pictures do not bubble: the window hears them only while they are on their way down
+  // the error events of pictures do not bubble: the window hears them only with capture (`true`)
   addEventListener('error', replace, true)
   on('serverIsBack', () => {
     for (const [image, address] of lostAddresses) if (image.isConnected && image.src.endsWith(LOST)) image.src = address

@@ -6,7 +6,7 @@ export interface Address {
   options: Record<string, string>
 }
 
-/** Reads the address of a page. Some links of the app have "?&" before their options, and typed ones only "&". */
+/** Reads the address of a page. Its options may also follow "?&" or "&". */
 export function parseAddress(url: string): Address {
   const bare = url.replace(/^[^#]*#/, '')
   const end = bare.search(/[?&]/)

@@ -13,9 +13,8 @@ lacking(Array.prototype, {
     return this[this.findLastIndex(fits)]
   },
   findLastIndex(this: unknown[], fits: (one: unknown, place: number) => unknown) {
-    let place = this.length
-    while (place-- && !fits(this[place], place));
-    return place
+    for (let place = this.length - 1; place >= 0; place--) if (fits(this[place], place)) return place
+    return -1
   },
 })
 

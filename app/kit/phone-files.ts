@@ -1,4 +1,4 @@
-/** Writes, opens and shares files on Android and iOS. The phone takes them only as texts, piece by piece. */
+/** Writes, opens and shares files on Android and iOS. The phone takes them only as Base64 texts, piece by piece. */
 import { askPhone, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
@@ -15,19 +15,19 @@ const nameForPhone = (name: string) =>
 
 async function write(file: Blob, names: string[], directory: 'DOCUMENTS' | 'CACHE'): Promise<string> {
   const path = names.map(nameForPhone).join('/')
-  const put = async (at: number) =>
+  const writePiece = async (at: number) =>
     askPhone('Filesystem', at ? 'appendFile' : 'writeFile', {
       path,
       directory,
       recursive: true,
-      data: await textOf(file.slice(at, at + PIECE)),
+      data: await base64Of(file.slice(at, at + PIECE)),
     })
-  const { uri } = await put(0)
-  for (let at = PIECE; at < file.size; at += PIECE) await put(at)
+  const { uri } = await writePiece(0)
+  for (let at = PIECE; at < file.size; at += PIECE) await writePiece(at)
   return uri
 }
 
-const textOf = (piece: Blob) =>
+const base64Of = (piece: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result).replace(/^.*?,/, ''))

@@ -15,7 +15,8 @@ function openChannel(): BroadcastChannel | undefined {
   channel = new BroadcastChannel('held')
   channel.addEventListener('message', ({ data: { wants, lot, keeps } }) => {
     const mine = trying.get(wants ?? keeps)
-    if (locked.has(wants) || (wants && mine && mine.lot > lot)) channel!.postMessage({ keeps: wants })
+    const isTaken = locked.has(wants) || (wants && mine && mine.lot > lot)
+    if (isTaken) channel!.postMessage({ keeps: wants })
     else mine?.lose()
   })
   return channel

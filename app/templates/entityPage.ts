@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { goToCompany } from '#app/common/session/company.ts'
 import { ready } from '#app/common/page/ready.ts'
-import { startLoading } from '#app/common/page/page.ts'
+import { startLoading as fillPageData } from '#app/common/page/page.ts'
 import { isOnTrial } from '#app/common/page/rights.ts'
 import { enterShare } from '#app/common/session/share.ts'
 import { isOpenerGone } from '#app/components/type-master/page-answer.ts'
@@ -45,7 +45,7 @@ export default defineComponent({
     async toLad(given: Record<string, string>, directory: string) {
       const mode = this.$options.settings?.mode
       const options = mode ? { [mode]: da.uid } : given
-      const { opid, optionid } = await startLoading(options, this.fa, directory)
+      const { opid, optionid } = await fillPageData(options, this.fa, directory)
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.waitsForCompany() && !da.share) goToCompany(optionid)

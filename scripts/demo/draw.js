@@ -38,7 +38,7 @@ const things = {
   company: ['package', 'green'],
 }
 
-const people = { 1001: '夏', 1002: '满', 1003: '露', 1004: '冬', 1005: '雨', 1006: '秋', 1007: '蛰', 1008: '霜' }
+const staff = { 1001: '夏', 1002: '满', 1003: '露', 1004: '冬', 1005: '雨', 1006: '秋', 1007: '蛰', 1008: '霜' }
 
 const ground = (color) => `<rect width="${SIZE}" height="${SIZE}" fill="${color}"/>`
 
@@ -48,14 +48,15 @@ const thing = ([name, look]) => {
 }
 
 const face = (letter, at) => {
-  const [, color] = Object.values(grounds)[at % 7]
+  const looks = Object.values(grounds)
+  const [, color] = looks[at % looks.length]
   const text = `<text x="100" y="136" text-anchor="middle" font-size="100" fill="#ffffff">${letter}</text>`
   return svg(SIZE, SIZE, ground(color) + text)
 }
 
 const drawings = {
   ...Object.fromEntries(Object.entries(things).map(([name, look]) => [name, thing(look)])),
-  ...Object.fromEntries(Object.entries(people).map(([name, letter], at) => [name, face(letter, at)])),
+  ...Object.fromEntries(Object.entries(staff).map(([name, letter], at) => [name, face(letter, at)])),
 }
 
 const target = join(import.meta.dirname, 'pictures')

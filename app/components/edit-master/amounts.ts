@@ -19,15 +19,16 @@ export function calculate(editor: Editor, heard: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, about, field] = heard
   // the amounts have followed each key: once more, when he leaves the field, would overwrite what he types next
-  const event: MainEvent = [index, kind, about, kind === 'valueCheck' ? '' : field]
+  const typedField = kind === 'valueCheck' ? '' : field
+  const event: MainEvent = [index, kind, about, typedField]
   refill(myCol, columnsOf(fa), editor.focusedField())
   // a field that holds a list reports the list in place of the record
-  const record: Doc = Array.isArray(event[2]) ? myCol : event[2]
+  const record: Doc = Array.isArray(about) ? myCol : about
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).namesNoGoods
   if (isGoodsLine) convert(editor, event, record)
   const { unitPrice } = record
   deriveAmounts(editor, event, record)
-  if (event[3] === 'buyPrice') rememberOwnPrice(editor, unitPrice, record)
+  if (typedField === 'buyPrice') rememberOwnPrice(editor, unitPrice, record)
   else if (field === 'buyPrice') tellReplacedPrice(editor, record)
 }
 
@@ -36,6 +37,7 @@ export const recalculate = (editor: Editor) => calculate(editor, [-1, 'calculate
 /** When goods are sold in another unit, works out their quantity in the unit of the stock, and checks it. */
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
+  const [, kind, , typedField] = event
   const check = async () => {
     if (fa.symbols === '-' && (await numChange(editor, line))) deriveAmounts(editor, event, line)
   }
@@ -46,7 +48,7 @@ function convert(editor: Editor, event: MainEvent, line: Doc) {
     deriveAmounts(editor, event, line)
   })
   editor.pending.run(converted)
-  if (event[1] === 'calculate' && event[3]) closeKeyboardSoon(editor, event[3])
+  if (kind === 'calculate' && typedField) closeKeyboardSoon(editor, typedField)
 }
 
 function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {

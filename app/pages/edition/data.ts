@@ -13,7 +13,7 @@ export default {
     ...sheet(),
     columns: [
       col('appName', '应用名称', 'text'),
-      // stored records have this spelling; new ones get "android"
+      // misspelt, as in stored records; the form gives new ones "android"
       col('platformType', '平台类型', 'text', { defaultVal: 'andiord' }),
       col('versionName', '版本名称', 'text'),
       col('appid', '应用标识', 'text', { placeholder: '完整标识' }),
