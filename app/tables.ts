@@ -45,11 +45,11 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
-/** The fields from which a reader learns the value: a sum also from `oldAccount`, and what is unpaid from `rest`. */
+/** All fields that tell a column's value: the server repeats a sum in `oldAccount`, and its unpaid part in `rest`. */
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** Fields that colleagues may read only with rights to this table, or to one of `others`. */
+/** Fields such as wages: colleagues see them only if their position names this table, or one of `others`. */
 export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
@@ -61,8 +61,8 @@ export function closedFields(tbname: string): { fields: string[]; others: readon
 /** Tells for each field whether a visitor with a link to the record sees it. */
 export function sharedFields(tbname: string): (field: string) => boolean {
   const places = placesOf(tbname)
-  const owners = places.flatMap((place) => ownerOfLines(place) ?? [])
-  const withheld = new Set([...places, ...owners].flatMap(({ data }) => data.hiddenFromVisitors ?? []))
+  const recordsOfLines = places.flatMap((place) => ownerOfLines(place) ?? [])
+  const withheld = new Set([...places, ...recordsOfLines].flatMap(({ data }) => data.hiddenFromVisitors ?? []))
   for (const { fields } of closedFields(tbname)) for (const field of fields) withheld.add(field)
   const cards = places.filter(({ data }) => data.describesPeople).flatMap(({ data }) => data.tb_options?.listMode ?? [])
   const shown = new Set(cards.map(({ colname }) => colname))
@@ -86,11 +86,11 @@ const titlesWithoutPage: Record<string, string> = {
 export const titleOf = (tbname: string): string =>
   placeOf(tbname)?.data.tb_options?.tbname ?? titlesWithoutPage[tbname] ?? tbname
 
-const columns = new Map(
+const columnsByTable = new Map(
   [...byTable].map(([name, all]) => [name, all.flatMap(({ data }) => data.tb_options?.columns ?? [])]),
 )
 
-export const allColumns = (tbname: string): Column[] => columns.get(tbname.trim()) ?? []
+export const allColumns = (tbname: string): Column[] => columnsByTable.get(tbname.trim()) ?? []
 
 /** Lines are described in `detail/`, below the directory of their records: who may read a record may read its lines. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>

@@ -10,7 +10,7 @@ import {
   depth,
   isTab,
   makePage,
-  over,
+  pagesOverTab,
   shown,
   stopLoading,
   tabPages,
@@ -66,9 +66,9 @@ export const redirectTo = (url: string) =>
     if (isTab(address.route)) return showTab(address)
     const page = await makePage(address)
     if (!page || !(await mayClose(depth() - 1)) || isOvertaken()) return false
-    if (!over.length) pushPage(page)
+    if (!pagesOverTab.length) pushPage(page)
     else {
-      over.splice(-1, 1, page)
+      pagesOverTab.splice(-1, 1, page)
       writeEntry(page)
     }
     return true
@@ -145,7 +145,7 @@ const writeEntry = (address: Address) => history.replaceState({ depth: depth() }
 
 function pushPage(page: Page) {
   hide(topPage())
-  over.push(page)
+  pagesOverTab.push(page)
   history.pushState({ depth: depth() }, '', hashOf(page))
 }
 
@@ -157,8 +157,8 @@ async function showTab(address: Address, entriesToGoBack = depth()) {
   const page = tabPages.get(address.route) ?? (await makePage(address))
   if (!page || !(await mayClose(-1)) || isOvertaken()) return false
   if (entriesToGoBack > 0) await moveHistory(-entriesToGoBack)
-  if (shown.tab === address.route && !over.length) return true
-  if (!over.length) hide(topPage())
+  if (shown.tab === address.route && !pagesOverTab.length) return true
+  if (!pagesOverTab.length) hide(topPage())
   beginStack(page, 0)
   writeEntry(page)
   page.run?.('onShow')
@@ -173,7 +173,7 @@ async function showDepth(to: number, address: Address) {
   if (isOvertaken()) return
   if (!page) return moveHistory(here - to)
   hide(topPage())
-  if (to === here + 1) over.push(page)
+  if (to === here + 1) pagesOverTab.push(page)
   else beginStack(page, to)
   writeEntry(page)
   page.run?.('onShow')

@@ -43,10 +43,10 @@ let lastKey = 0
 /** The user has reloaded the app on a later page: the older pages are in the history, but not open. */
 let entriesBelow = 0
 
-/** `shown.tab` is the tab in front; `over` are the pages that the user has opened above it. */
+/** `shown.tab` is the tab in front, or the one below the pages that the user has opened over it. */
 export const shown = reactive({ tab: '' })
 export const tabPages = shallowReactive(new Map<string, Page>())
-export const over = shallowReactive<Page[]>([])
+export const pagesOverTab = shallowReactive<Page[]>([])
 
 export const usePages = (settings: PageKit) => {
   kit = settings
@@ -59,7 +59,7 @@ export const windowOf = (route: string) => kit.window(route)
 export const tabs = () => kit.tabs
 
 /** The open pages, oldest first; the last one is in front. */
-export const pageStack = (): Page[] => [...(tabPages.has(shown.tab) ? [tabPages.get(shown.tab)!] : []), ...over]
+export const pageStack = (): Page[] => [...(tabPages.has(shown.tab) ? [tabPages.get(shown.tab)!] : []), ...pagesOverTab]
 
 export const topPage = (): Page | undefined => pageStack().at(-1)
 
@@ -113,19 +113,19 @@ async function offerNewest(address: Address) {
 
 export function beginStack(page: Page, newDepth: number) {
   entriesBelow = newDepth
-  over.splice(0)
+  pagesOverTab.splice(0)
   shown.tab = isTab(page.route) ? page.route : ''
   if (shown.tab) tabPages.set(page.route, page)
-  else over.push(page)
+  else pagesOverTab.push(page)
 }
 
 /** The pages above a depth. With -1 these are all but the tab page. */
-export const pagesAbove = (to: number): Page[] => over.slice(Math.max(to + over.length - depth(), 0))
+export const pagesAbove = (to: number): Page[] => pagesOverTab.slice(Math.max(to + pagesOverTab.length - depth(), 0))
 
 /** Closes the pages above a depth. False if the page of that depth is not open. */
 export function closeTo(to: number): boolean {
   if (to < entriesBelow || to > depth()) return false
-  over.splice(over.length - pagesAbove(to).length)
+  pagesOverTab.splice(pagesOverTab.length - pagesAbove(to).length)
   return true
 }
 
@@ -140,5 +140,5 @@ export function renewPages() {
     if (route === shown.tab) tabPages.set(route, renewed(page))
     else tabPages.delete(route)
   }
-  over.splice(0, over.length, ...over.map(renewed))
+  pagesOverTab.splice(0, pagesOverTab.length, ...pagesOverTab.map(renewed))
 }

@@ -9,6 +9,7 @@ export const applicant = (title: string) =>
     funs: [checks.isNotEmpty()],
   })
 
+/** No page changes the state yet: a superior answers a request in words, in its field `cause`. */
 export const approval = () =>
   col('audit', '审核', 'radioGroup', {
     ...locked,

@@ -28,7 +28,7 @@ const person = (at: number, name: string, jobName: string, structureName: string
   },
 })
 
-/** A reply of the data function as a text, to try out how it is read. */
+/** The test page writes this reply to the browser's console, as a text and parsed. */
 const reply = {
   result: {
     code: 200,

@@ -7,7 +7,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import EditPage from '#app/templates/EditPage.vue'
 import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
 
-/** The column designer's form of an article. If the user adds a line of goods, 确定 leads on to the line's form. */
+/** The user enters an article for a delivery: 确定 leads on to the form of its line. No page opens this one yet. */
 export default defineComponent({
   extends: editPage(goods, { addSuffix: ' 新增', savedSuffix: ' 详情' }),
   methods: {

@@ -11,7 +11,7 @@ import { tools } from '#app/words/tools.ts'
 import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
 import { emptyLine } from './goods-out.calc.ts'
 
-/** The column designer's list of goods: the user picks some, as lines of a delivery. No page of the app opens it yet. */
+/** A list of goods: the user picks some, as lines of a delivery. No page of the app opens it yet. */
 export default defineComponent({
   extends: listPage(goods, {
     title: '请选择商品...',

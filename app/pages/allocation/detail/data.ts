@@ -21,7 +21,7 @@ const columns = withoutDefaults([
 ])
 
 export default {
-  // no lines are stored under this name: it only has to differ from those of all tables
+  // the pages here, which no page opens yet, make lines for `T_outDetail`: nothing is stored under this name
   tbname: '22222',
   tb_options: {
     tbname: '出库明细',

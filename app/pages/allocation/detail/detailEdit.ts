@@ -8,7 +8,7 @@ import { linePage } from '#app/templates/linePage.ts'
 import LinePage from '#app/templates/LinePage.vue'
 import { emptyLine, goodsOut } from './goods-out.calc.ts'
 
-/** The column designer's form of a line of goods. No page leads here yet: deliveries have a form of their own. */
+/** The form of a picked line of goods. No page of the app leads here yet: deliveries have a form of their own. */
 export default defineComponent({
   extends: linePage(goodsOut),
   methods: {

@@ -38,7 +38,7 @@ const source = (
 
 /** Stored rows keep the kind of contact under this misspelt name. */
 const kind = (tpye: string) => ({ tpye })
-const stranger = { log: [], state: '0', infoCount: '', images: 1, register_date: '', uid: '', gid: '' }
+const newFriend = { log: [], state: '0', infoCount: '', images: 1, register_date: '', uid: '', gid: '' }
 
 export default {
   tbname: 'T_friend',
@@ -106,7 +106,7 @@ export default {
         birthday: '$register_date',
         clan: '$industry',
         signature: '$idea',
-        ...stranger,
+        ...newFriend,
       },
     ),
     source(
@@ -124,7 +124,7 @@ export default {
         birthday: 1,
         clan: 1,
         signature: 1,
-        ...stranger,
+        ...newFriend,
       },
     ),
   ],

@@ -14,8 +14,8 @@ const ORGANISATION = 3
 const isOrganisation = ({ sex }: Doc) => Number(sex) === ORGANISATION
 
 const card = { telphone: 1, city: 1, images: 1, files: 1, remark: 1, register_date: 1, up_time: 1 }
-const known = { nickname_fid: 1, username: 1, nickname: 1, sex: 1, birthday: 1, clan: 1, signature: 1 }
-const stranger = { _id: 0, nickname_fid: '$_id', log: [], state: '0', infoCount: '' }
+const person = { nickname_fid: 1, username: 1, nickname: 1, sex: 1, birthday: 1, clan: 1, signature: 1 }
+const newFriend = { _id: 0, nickname_fid: '$_id', log: [], state: '0', infoCount: '' }
 
 const section = (title: string, tbname: string, projectObj: Doc): Section => ({
   title,
@@ -25,11 +25,11 @@ const section = (title: string, tbname: string, projectObj: Doc): Section => ({
 })
 
 export const sections = () => ({
-  friends: section('我的好友', 'T_friend', { ...card, ...known, order: 1, state: 1, infoCount: 1, uid: 1 }),
-  friendM: section('未添加的陌生人', 'uni-id-users', { ...card, ...known, ...stranger, order: '' }),
+  friends: section('我的好友', 'T_friend', { ...card, ...person, order: 1, state: 1, infoCount: 1, uid: 1 }),
+  friendM: section('未添加的陌生人', 'uni-id-users', { ...card, ...person, ...newFriend, order: '' }),
   groupM: section('未添加的组织', 'T_group', {
     ...card,
-    ...stranger,
+    ...newFriend,
     order: 1,
     username: '$fullname',
     nickname: '$groupname',

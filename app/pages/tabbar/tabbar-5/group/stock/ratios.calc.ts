@@ -1,4 +1,4 @@
-/** The sums of all investments and dividends, for the ratios of the shareholders. */
+/** Sums what all shareholders have paid in and got out, so that their sheet can show the part of each. */
 import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 
@@ -9,12 +9,14 @@ export interface Amounts {
   dividend_number: number
 }
 
+const NAME = 0
+
 /** Rows in the sheet count with the values that the user sees, all others with the stored ones. */
 export function totals(holdings: Doc[], sheet: unknown[][], edited: unknown[], at: Amounts): [number, number] {
   const shown = new Set(sheet.map((row) => row[at._id]))
   const others = holdings.filter(({ _id }) => !shown.has(_id))
   // a new row counts once it has a name, or while the user types in it
-  const rows = sheet.filter((row) => row[at._id] || row[0] || row === edited)
+  const rows = sheet.filter((row) => row[at._id] || row[NAME] || row === edited)
   const total = (field: 'fund_number' | 'dividend_number') =>
     sum(...others.map((one) => one[field]), ...rows.map((row) => row[at[field]]))
   return [total('fund_number'), total('dividend_number')]
