@@ -1,4 +1,3 @@
-/** The server's log; each line begins with the time. */
 import { inspect } from 'node:util'
 import { isOutOfReach } from './store/index.ts'
 
@@ -10,22 +9,22 @@ const time = () => new Date().toISOString()
 
 export const log = (text: string) => console.info(`${time()} ${text}`)
 
-const known = new Map<string, { loggedAt: number; count: number }>()
+const known = new Map<string, { loggedAt: number; unlogged: number }>()
 
 /** Logs the same error once a minute: a stranger who repeats a faulty request must not fill the disk. */
 export function logError(where: string, error: unknown) {
   const isLost = isOutOfReach(error)
   const kind = isLost ? 'lost' : placeOf(error)
-  const { loggedAt, count } = known.get(kind) ?? { loggedAt: -Infinity, count: 0 }
+  const { loggedAt, unlogged } = known.get(kind) ?? { loggedAt: -Infinity, unlogged: 0 }
   const isDue = performance.now() - loggedAt >= MINUTE
-  known.set(kind, isDue ? { loggedAt: performance.now(), count: 0 } : { loggedAt, count: count + 1 })
+  known.set(kind, isDue ? { loggedAt: performance.now(), unlogged: 0 } : { loggedAt, unlogged: unlogged + 1 })
   if (!isDue) return
   const { message, code } = (error ?? {}) as { message?: string; code?: string }
   if (isLost)
     return console.error(
-      `${time()} The database can't be reached: ${message || code}. Questions that failed: ${count + 1}`,
+      `${time()} The database can't be reached: ${message || code}. Questions that failed: ${unlogged + 1}`,
     )
-  const times = count ? ` (${count + 1} times)` : ''
+  const times = unlogged ? ` (${unlogged + 1} times)` : ''
   console.error(
     `${time()} ${where.slice(0, 200)}${times}`,
     inspect(error, { maxStringLength: LONGEST_ERROR }).slice(0, LONGEST_ERROR),

@@ -18,7 +18,8 @@ async function start() {
   const db = await openBooks(settings)
   await prepare(db, settings)
   const server = await createServer(db, settings)
-  await serveApp(server, fileURLToPath(new URL('../app', import.meta.url)), settings)
+  const builtApp = fileURLToPath(new URL('../app', import.meta.url))
+  await serveApp(server, builtApp, settings)
   const address = await server.listen({ port: settings.port, host: settings.host })
   let ending = false
   const end = async () => {

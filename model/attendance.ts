@@ -29,7 +29,7 @@ export interface Entry {
   earlyMinute: number
   /** Away on business, which only a user can enter. */
   vacation: number
-  /** He has punched neither at the beginning nor at the end. `bubbDays`: at one of them; `validDays`: at both. */
+  /** He has punched neither at the beginning nor at the end. `bubbDays`: at least at one; `validDays`: at both. */
   lackDuty: number
   bubbDays: number
   validDays: number

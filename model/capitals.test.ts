@@ -19,6 +19,6 @@ test.each([
   ['没有', '零元整'],
   [-20, '负贰拾元整'],
   [1e20, undefined],
-])('%j in capitals: %s', (amount, text) => {
+])('on the form for a loan, %j in words is %s', (amount, text) => {
   expect(capitals(amount)).toBe(text)
 })

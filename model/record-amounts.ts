@@ -44,9 +44,9 @@ const paysDebt = ({ quantity, productId }: Doc) => toNumber(quantity) === 1 && p
 export const sumOfLines = (lines: Doc[]) =>
   money(...lines.map((line) => line.amount).filter((amount) => toNumber(amount) > 0))
 
-function totals(record: Doc, isDue: boolean, linesCount: boolean) {
+function totals(record: Doc, isDue: boolean, sumsLines: boolean) {
   const changes: Doc = {}
-  if (linesCount && Array.isArray(record.detail)) changes.amount = sumOfLines(record.detail)
+  if (sumsLines && Array.isArray(record.detail)) changes.amount = sumOfLines(record.detail)
   if (isDue) changes.dueAmount = money(difference(changes.amount ?? record.amount, record.discount))
   return changes
 }

@@ -1,5 +1,5 @@
 /** Signs and units around a number that do not change it. 1.5万 and 10% are other numbers. */
-const AROUND = /^([-+]?)\s*¥?\s*([\d.,]+)\s*(?:元整?|块|圆|个|张)?$/
+const WITH_SIGN_AND_UNIT = /^([-+]?)\s*¥?\s*([\d.,]+)\s*(?:元整?|块|圆|个|张)?$/
 const GROUPED = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/
 /** Some keyboards have a comma in place of the decimal point: 12,5 is 12.5. */
 const WITH_COMMA = /^(\d+,\d{1,2}|0,\d+)$/
@@ -14,7 +14,7 @@ export function readNumber(text: string): string {
   const plain = text.normalize('NFKC').trim().replaceAll('−', '-').replaceAll('。', '.')
   // a user who has typed only a sign or a point has entered no number yet
   if (/^[-+.]?$/.test(plain)) return ''
-  const [, sign, written = ''] = AROUND.exec(plain) ?? []
+  const [, sign, written = ''] = WITH_SIGN_AND_UNIT.exec(plain) ?? []
   const digits = GROUPED.test(written)
     ? written.replaceAll(',', '')
     : WITH_COMMA.test(written)

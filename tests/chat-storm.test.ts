@@ -38,9 +38,13 @@ function disturb(next: () => number) {
     if (luck < 0.12) return route.abort()
     if (luck < 0.17) return route.fulfill({ status: 500, json: { code: 500, msg: '服务器出错，请稍后再试' } })
     if (luck > 0.24) return route.continue()
-    await route.fetch().catch(() => {})
-    return route.abort()
+    return loseAnswer(route)
   }
+}
+
+async function loseAnswer(route: Route) {
+  await route.fetch().catch(() => {})
+  return route.abort()
 }
 
 /** Restarts the app until it opens: the server may be away at that moment. */
@@ -60,7 +64,7 @@ async function openAgain({ page, shown }: Phone) {
   await expect.poll(isOpen, { interval: 300 }).toBe(true)
 }
 
-async function scrollUpAndRead(phone: Phone): Promise<string[]> {
+async function loadOlderAndRead(phone: Phone): Promise<string[]> {
   await phone
     .shown()
     .locator('.page-scroll')
@@ -73,8 +77,8 @@ test('despite lost requests, closed apps and a killed server each message arrive
   console.log(`To have this storm again: STORM=${seed}`)
   const texts = (name: string) => Array.from({ length: MESSAGES }, (_, n) => `${name}${n + 1}`)
   const names = ['老板', '店员']
-  const next = chance(seed + 20)
-  const kills = [0, 1].map((half) => Math.floor(((half + next()) * MESSAGES) / 2))
+  const nextKill = chance(seed + 20)
+  const kills = [0, 1].map((half) => Math.floor(((half + nextKill()) * MESSAGES) / 2))
   let restarted = Promise.resolve()
   const talk = async (phone: Phone, at: number) => {
     const next = chance(seed + at)
@@ -91,7 +95,7 @@ test('despite lost requests, closed apps and a killed server each message arrive
   await restarted
   for (const [at, phone] of phones.entries()) {
     const mine = texts(names[at]!).map((text) => `> ${text}`)
-    await expect.poll(async () => ownMessages(await scrollUpAndRead(phone)), CALM).toEqual(mine)
-    await expect.poll(async () => othersMessages(await scrollUpAndRead(phone)), CALM).toEqual(texts(names[1 - at]!))
+    await expect.poll(async () => ownMessages(await loadOlderAndRead(phone)), CALM).toEqual(mine)
+    await expect.poll(async () => othersMessages(await loadOlderAndRead(phone)), CALM).toEqual(texts(names[1 - at]!))
   }
 })

@@ -10,7 +10,7 @@ import { href, request } from './request/request.ts'
 import { withShare } from './session/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
-/** Asks the server anew who is signed in. Resolves nothing without an answer, and `true` for a visitor by a link. */
+/** Asks the server again who is signed in. `true` stands for a visitor by a link, undefined for no answer. */
 export async function $request(): Promise<any> {
   da.resTime = 0
   if (!(await request())) return undefined
@@ -18,7 +18,7 @@ export async function $request(): Promise<any> {
 }
 
 /** As `href`, for visitors of a shared page too. */
-export const $href = (url: string, type = 1) => href(withShare(url), type, da.share || undefined)
+export const $href = (url: string, kind = 1) => href(withShare(url), kind, da.share || undefined)
 
 export interface SharedMembers {
   check: typeof check

@@ -39,7 +39,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
   clearTimeout(wayOutTimer)
-  shown = undefined
+  shownWait = undefined
   unread = []
   onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
@@ -88,15 +88,15 @@ const ask = ({
   loses,
 }: Question) =>
   new Promise<boolean | undefined>((resolve) => {
-    const waiting = shown
+    const waiting = shownWait
     // while the waiting sign is there, the user could not tap the question's buttons
     takeSignAway()
     isAsking = true
     const answered = (isConfirmed?: boolean) => {
       isAsking = false
       removeEventListener('popstate', closed)
-      // the work that asked the question goes on, and its waiting sign comes back
-      if (waiting) takeSignAway(waiting)
+      // the work that asked the question goes on
+      if (waiting) bringSignBack(waiting)
       resolve(isConfirmed)
     }
     const closed = () => answered()
@@ -126,7 +126,7 @@ interface Wait {
   isOver: boolean
 }
 
-let shown: Wait | undefined
+let shownWait: Wait | undefined
 
 /** Changes the text of the waiting sign, to say how far an upload is. Without a text the first one comes back. */
 export type Say = (text?: string) => void
@@ -137,18 +137,18 @@ export async function waitFor<T>(
   text = '加载中...',
   onLeave = () => {},
 ): Promise<T> {
-  const wait: Wait = { text, onLeave, below: shown, isOver: false }
+  const wait: Wait = { text, onLeave, below: shownWait, isOver: false }
   showSign(wait)
   const say = (said = text) => {
     wait.text = said
-    if (!shown || shown === wait) showSign(wait)
+    if (!shownWait || shownWait === wait) showSign(wait)
   }
   try {
     return await (typeof work === 'function' ? work(say) : work)
   } finally {
     wait.isOver = true
-    if (shown === wait) takeSignAway(wait.below)
-    else if (!shown) tellUnread()
+    if (shownWait === wait) bringSignBack(wait.below)
+    else if (!shownWait) showCoveredMessages()
   }
 }
 
@@ -165,7 +165,7 @@ export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
 
 /** The user no longer waits, and does something else. Returns whether there was a waiting sign. */
 export function stopWaiting(): boolean {
-  const waiting = shown
+  const waiting = shownWait
   takeSignAway()
   for (let one = waiting; one; one = one.below) {
     if (!one.isOver) one.onLeave()
@@ -180,29 +180,33 @@ let wayOutTimer: ReturnType<typeof setTimeout>
 function showSign(wait: Wait) {
   if (isAsking || wait.isOver) return
   keepUnread()
-  shown = wait
+  shownWait = wait
   clearTimeout(wayOutTimer)
   wayOutTimer = setTimeout(offerWayOut, WAY_OUT_AFTER, wait)
   showLoadingToast({ message: wait.text, teleport: placeReadAloud(), duration: 0, forbidClick: true })
 }
 
 function offerWayOut(wait: Wait) {
-  const onClose = () => void (shown === wait && stopWaiting())
+  const onClose = () => void (shownWait === wait && stopWaiting())
   const message = `${wait.text}\n网络较慢，点这里先做别的`
   const ways = { forbidClick: false, overlay: true, overlayStyle: { background: 'transparent' }, closeOnClick: true }
   showLoadingToast({ message, teleport: placeReadAloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/** Takes the sign away, or goes back to that of earlier work. Then messages that the sign has covered return. */
-function takeSignAway(below?: Wait) {
-  while (below?.isOver) below = below.below
-  if (below) return showSign(below)
-  clearTimeout(wayOutTimer)
-  if (shown) closeToast()
-  shown = undefined
-  tellUnread()
+/** Without earlier work that still goes on, the sign goes away. */
+function bringSignBack(earlier?: Wait) {
+  while (earlier?.isOver) earlier = earlier.below
+  if (earlier) showSign(earlier)
+  else takeSignAway()
 }
 
-function tellUnread() {
+function takeSignAway() {
+  clearTimeout(wayOutTimer)
+  if (shownWait) closeToast()
+  shownWait = undefined
+  showCoveredMessages()
+}
+
+function showCoveredMessages() {
   if (unread.length) toast(unread.join('\n'))
 }

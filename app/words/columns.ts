@@ -132,5 +132,5 @@ export const field = (cnName: string, name: string, placeholder: string, more: P
 export const rows = <const Ids extends readonly string[]>(ids: Ids, ...values: { [place in keyof Ids]: unknown }[]) =>
   Object.fromEntries(ids.map((id, place) => [id, values.map((row) => row[place])]))
 
-export const withoutDefaults = (columns: Column[], ...but: string[]) =>
-  columns.map(({ defaultVal, ...column }): Column => (but.includes(column.id) ? { ...column, defaultVal } : column))
+export const withoutDefaults = (columns: Column[], { except = '' } = {}) =>
+  columns.map(({ defaultVal, ...column }): Column => (column.id === except ? { ...column, defaultVal } : column))

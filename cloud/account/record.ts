@@ -1,4 +1,4 @@
-/** A user closes his account, has it back, or enters a new phone number, after he has proved that the number is his. */
+/** A user closes his account, restores it, or changes its phone number: by a code he proves that the number is his. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { CLOSED, PROOF_KEY, REPLACES_KEY } from '#model/sign-in.ts'
@@ -35,11 +35,14 @@ export const changeAccount: Writer = async (write, writeAsUsual) => {
   // an account that was brought back keeps this date: the app also sends it when the user changes his profile
   if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
-  const moves = account && content.telphone !== undefined && content.telphone !== account.telphone
-  if (moves) await proveNewPhone(write, content)
+  const hasNewPhone = account && content.telphone !== undefined && content.telphone !== account.telphone
+  if (hasNewPhone) await proveNewPhone(write, content)
   const answer = await writeAsUsual(write)
   // users sign in with their phone number, and get the first member level with their first save
-  const follows = { ...(moves && { username: content.telphone }), ...(account && !account.vipCode && { vipCode: '0' }) }
+  const follows = {
+    ...(hasNewPhone && { username: content.telphone }),
+    ...(account && !account.vipCode && { vipCode: '0' }),
+  }
   if (answer.updated && Object.keys(follows).length) await update(db, ACCOUNTS, { _id: me.uid }, follows)
   return answer
 }

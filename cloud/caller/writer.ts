@@ -14,7 +14,7 @@ export interface Write {
   /** Records that this write must leave alone, such as used vouchers. */
   except?: Filter
   /** The server only tries out whether the records can be deleted: sums that follow from it need no update. */
-  willBeUndone?: boolean
+  isTrialDeletion?: boolean
 }
 
 /** A table's own work around the usual write, which it runs by calling `writeAsUsual`. */

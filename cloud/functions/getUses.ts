@@ -18,9 +18,9 @@ export default async function getUses(call: Call) {
   const uses = await usesOf(write)
   // the trial deletion counts as a write: a user who has written too much today reads the reason when he deletes
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
-    await limitedWrite(call, 'delete', (tx) => tryOut({ ...write, db: withTimeLimit(tx), willBeUndone: true })).catch(
-      ignoreUndo,
-    )
+    await limitedWrite(call, 'delete', (tx) =>
+      tryOut({ ...write, db: withTimeLimit(tx), isTrialDeletion: true }),
+    ).catch(ignoreUndo)
   return { uses }
 }
 

@@ -19,7 +19,7 @@ export function findForeignFile(path: string): string | undefined {
 /** A command run as root may leave files that the server can't open. Its operator reads the name of the first one. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
-  // a folder that another user owns may be open to all, as in a container
+  // the folder above may belong to another user and still be open to all, as in a container
   const isShut = (error as NodeJS.ErrnoException).code === 'EACCES'
   const file = findForeignFile(folder) ?? (isShut ? [`${folder}.lock`, above].find(isForeign) : undefined)
   if (!file || process.getuid?.() === 0) throw error

@@ -8,16 +8,16 @@ import { atEnd } from './testing.ts'
 /** A proxy to the server whose connections can fall silent, as when the power fails or a firewall drops them. */
 async function openProxy(to: string) {
   const { hostname, port } = new URL(to)
-  const underWay = new Set<Socket>()
+  const connected = new Set<Socket>()
   const proxy = createServer((caller) => {
     const server = connect(Number(port), hostname)
     for (const [from, other] of [
       [caller, server],
       [server, caller],
     ] as const) {
-      underWay.add(from)
-      from.on('data', (bytes) => underWay.has(from) && other.write(bytes))
-      from.on('close', () => underWay.has(from) && other.destroy()).on('error', () => {})
+      connected.add(from)
+      from.on('data', (bytes) => connected.has(from) && other.write(bytes))
+      from.on('close', () => connected.has(from) && other.destroy()).on('error', () => {})
     }
   }).listen(0, '127.0.0.1')
   await once(proxy, 'listening')
@@ -25,7 +25,7 @@ async function openProxy(to: string) {
   const url = new URL(to)
   url.host = `127.0.0.1:${(proxy.address() as AddressInfo).port}`
   url.searchParams.set('query_timeout', '10000')
-  return { url: url.href, fallSilent: () => underWay.clear() }
+  return { url: url.href, fallSilent: () => connected.clear() }
 }
 
 describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', () => {
@@ -80,6 +80,6 @@ test('a database that can’t be opened is named with its setting, and without i
   const opening = openDatabase({ url: 'postgres://office:secret@127.0.0.1:1/books' })
   await expect(opening).rejects.toThrow(/^The database 127.0.0.1:1\/books that DATABASE_URL names .*ECONNREFUSED/)
   await expect(opening).rejects.not.toThrow('secret')
-  const unwritten = openDatabase({ url: 'postgres://office:se/cr#et@127.0.0.1:1/books' })
-  await expect(unwritten).rejects.toThrow(/^DATABASE_URL is no address. In its password .* %2F/)
+  const unescaped = openDatabase({ url: 'postgres://office:se/cr#et@127.0.0.1:1/books' })
+  await expect(unescaped).rejects.toThrow(/^DATABASE_URL is no address. In its password .* %2F/)
 })

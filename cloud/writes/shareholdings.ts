@@ -6,7 +6,7 @@ import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
 /** When one shareholder puts money in or takes it out, the parts of all others change. */
 const divideAnew: Writer = async (write, writeAsUsual) => {
-  if (write.willBeUndone) return writeAsUsual(write)
+  if (write.isTrialDeletion) return writeAsUsual(write)
   const { db, me, datar } = write
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await targetsOf(write))

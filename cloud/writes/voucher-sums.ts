@@ -92,7 +92,7 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
     changes.push([voucher.tbname, { _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
   }
-  if (!write.willBeUndone) for (const [tbname, record] of changes) await merge(db, tbname, [record])
+  if (!write.isTrialDeletion) for (const [tbname, record] of changes) await merge(db, tbname, [record])
   return reply
 }
 

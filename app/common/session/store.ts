@@ -12,7 +12,7 @@ export function login() {
   store.isLogin = true
 }
 
-/** Signs out: the next user of this phone gets neither the token nor the company, the rights or the open pages. */
+/** Nothing of the user stays for the next one on this phone. A session that has only expired does not end here. */
 export function logout() {
   store.isLogin = false
   // without a network the token stays valid until it expires

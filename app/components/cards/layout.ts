@@ -56,17 +56,17 @@ export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined 
   return { colname: slot.colname, label: labelOf(slot), text: String(record[slot.colname] ?? ''), wide: true }
 }
 
-export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isRow }: Variant): CardLine[] =>
+export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isInList }: Variant): CardLine[] =>
   slots.slice(4).flatMap((slot) => {
     const value = record[slot.colname]
     if (notLines.includes(slot.colname) || isEmpty(value)) return []
     const line = (text: string, wide: boolean, label = labelOf(slot)) => [{ colname: slot.colname, label, text, wide }]
-    if (isRow && slot.colname === 'log') return lastMessage(value, slot.colname, fa)
+    if (isInList && slot.colname === 'log') return lastMessage(value, slot.colname, fa)
     const column = columnOf(fa, slot)
     const text = textIn(record, slot, fa, cardText(value, column))
     if (!text || (typeof value === 'object' && !Array.isArray(value))) return []
     if (column?.type === 'calendar') return line(text, false)
-    if (isRow && column?.type === 'datetime') return line(text, false, '')
+    if (isInList && column?.type === 'datetime') return line(text, false, '')
     if (column?.items && !Array.isArray(value)) return itemName(column, value) ? line(text, true) : []
     return line(text, (labelOf(slot) + text).length > 12)
   })
@@ -81,11 +81,11 @@ function lastMessage(log: Doc[], colname: string, fa: PageData): CardLine[] {
   ]
 }
 
-export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow, badge }: Variant): Mark[] {
+export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isInList, badge }: Variant): Mark[] {
   const marks: Mark[] = []
   const [stateSlot, badgeSlot] = [slots[2], slots[3]]
   if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
-  if (isRow) {
+  if (isInList) {
     if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png' })
     // on lists of people: whether the user follows them, or has blocked them
     if (fa.follow) marks.push({ kind: 'follow', picture: fa.follow[Number(record.state) || 0] })
@@ -95,7 +95,7 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isRow, b
   const value = badgeSlot?.colname ? record[badgeSlot.colname] : undefined
   if (badgeSlot && !isEmpty(value)) {
     const column = columnOf(fa, badgeSlot)
-    const text = isRow && column?.type === 'radioGroup' ? itemName(column, value) : String(value)
+    const text = isInList && column?.type === 'radioGroup' ? itemName(column, value) : String(value)
     if (text) marks.push({ kind: 'badge', text, colour: badge[takesOut(fa) ? 1 : 0] })
   }
   return marks
@@ -137,10 +137,11 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
 /** The layout of the smaller card for the goods of a line, for example; undefined when there is none. */
-export function nestedSlots(record: Doc, fa: PageData, { shortens }: Variant): CardSlot[] | undefined {
+export function nestedSlots(record: Doc, fa: PageData, { shortensNested }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined
   // visitors of a shared page get only what the smaller card shows
-  if (shortens === 'if the record has lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4)) return slots
+  if (shortensNested === 'if the record has lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4))
+    return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
 }

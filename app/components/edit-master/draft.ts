@@ -45,6 +45,7 @@ const isFresh = ({ at }: Draft) => now() - at <= KEPT_FOR
 export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)
 
+/** When the app goes out of sight, the form closes, or a save is sent. */
 export function keepDraft(editor: Editor) {
   forgetOldDrafts()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
@@ -93,8 +94,8 @@ async function findDraft(editor: Editor): Promise<Draft | undefined> {
   return undefined
 }
 
-/** Resolves "new" when the draft has filled a form for a new record, and "over" when this form closes. */
-export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | undefined> {
+/** Resolves "filled" when the draft is now on a form for a new record, and "over" when this form closes. */
+export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | undefined> {
   if (!isRestorable(editor)) return undefined
   const draft = await findDraft(editor)
   if (!draft) return undefined
@@ -105,7 +106,6 @@ export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | und
   if (editor.$life.ended) return 'over'
   if (last && !last.isChanged) {
     storeDraft(editor)
-    // the form comes up empty, so that its user can't see what was saved
     toast(`之前的内容已经保存：${describeRecords([record], fa)}`)
     await afterSave(fa, record)
     editor.reopenPage()
@@ -114,9 +114,10 @@ export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | und
   const before = last?.stored ?? draft.before
   if (before && myCol._id === record._id) return restoreChanges(editor, { before, record })
   // the draft changes a stored record, and this form is for a new one: the user decides
-  const isWanted = !before || (await wantsToContinue(editor, record))
-  if (isWanted === false) return void storeDraft(editor)
-  if (!isWanted) {
+  const goesOn = !before || (await wantsToContinue(editor, record))
+  if (goesOn === false) return void storeDraft(editor)
+  const hasGoneBack = goesOn === undefined
+  if (hasGoneBack) {
     void editor.$page.leave()
     return 'over'
   }
@@ -126,7 +127,7 @@ export async function restoreDraft(editor: Editor): Promise<'new' | 'over' | und
   Object.assign(editor, { generated, sources, made, ...(before && { loaded: before, untouched: deepCopy(before) }) })
   fa.memory = memory
   toast('已恢复上次没有保存的内容')
-  return 'new'
+  return 'filled'
 }
 
 const wantsToContinue = ({ fa }: Editor, record: Doc) =>

@@ -19,12 +19,12 @@ import type { Step } from './history.ts'
 import { delaySaving, isCellChanged, writeCells, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks a cell, or the row `y1`. Some tables make a code from one column, such as AA01: writes that, too. */
+/** Checks a cell, or at the save the row `y1`. Also writes codes such as AA01, which some tables make of a name. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
-  // at the save only the later of two rows with the same value is refused
+  // the save names all rows from `y1` on: of two with the same value it refuses only the later one
   const values = (x: number) =>
     (y1 === y2 ? data : data.slice(0, y1 + 1))
       .map((one) => one[x])
@@ -47,9 +47,10 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
     if (x < x1 || x > x2 || x === coded.x) continue
     // a column for numbers refuses other texts, also without a check of its own
     if (takesNumber(column) && !isBlank(row[x]) && !isNumeric(row[x])) failures += ` ${x}.${column.title} 请输入数字；`
-    const designed = column.valueCheck ?? []
-    if (designed.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
-    for (const call of [...checksFor(row, x, column), ...designed.flatMap(parseCheck)]) {
+    const designerChecks = column.valueCheck ?? []
+    // a formula ends the check, and the row passes
+    if (designerChecks.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
+    for (const call of [...checksFor(row, x, column), ...designerChecks.flatMap(parseCheck)]) {
       const given = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
       // few checks need the values of the whole column, and collecting them takes long
       const answer = await callByName(call, Object.defineProperty(given, 'findArray', { get: () => values(x) }))

@@ -26,9 +26,8 @@ test('an amount that a colleague has changed meanwhile is refused once', async (
   const row = rowOf({ _id: '1', amount: 1000, price: 2 }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
   Object.assign(row, ['1200', '3'])
-  vi.mocked(upOldData)
-    .mockReset()
-    .mockRejectedValueOnce({ agree: ['150', '2'] })
+  const storedNow = ['150', '2']
+  vi.mocked(upOldData).mockReset().mockRejectedValueOnce({ agree: storedNow })
   await expect(updateRow(sheet, row)).rejects.toBeDefined()
   vi.mocked(upOldData).mockResolvedValueOnce({ code: 200, msg: '', data: { updated: 1 } })
   expect(await updateRow(sheet, row)).toBe('1')

@@ -50,7 +50,7 @@ export default {
           up_time: shown,
           register_ip: noPrint,
         }),
-        'register_date',
+        { except: 'register_date' },
       ),
     ],
     listMode: [

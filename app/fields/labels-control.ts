@@ -1,10 +1,10 @@
-/** `v-titled` on the title of a field lets screen readers read it with the control. `true`: the value is wrong. */
+/** `v-labels-control` on a field's title lets screen readers read it with the control. `true`: the value is wrong. */
 import type { Directive } from 'vue'
 
 const titles = new WeakSet<Element>()
 let count = 0
 
-export const titled: Directive<HTMLElement, boolean | undefined> = {
+export const labelsControl: Directive<HTMLElement, boolean | undefined> = {
   created(title) {
     titles.add(title)
     title.id = `title-${++count}`
