@@ -14,6 +14,8 @@ export type Action =
 
 /** The `gid` of records that all companies share, such as help texts. */
 export const ALL_COMPANIES = '1'
+/** In a filter by `uid` or `gid`: records of any user or company, but not those that all share. */
+export const ANY_OWNER = { $ne: 1 }
 
 export type Filter = Record<string, unknown>
 /** With such a filter a deletion would take the whole table. */

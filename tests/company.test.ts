@@ -164,13 +164,13 @@ test('a request for leave or a loan that starts from the menu reaches the superi
   const own = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!
   const position = (await boss.first('T_position', { _id: own.position_fid, gid }))!
   const superiors = await boss.find('T_staff', { position: position.supervisorName, gid })
-  for (const [menu, add, cause] of [
-    ['personnel', '添加请假', '搬家'],
-    ['finance', '添加借款', '交房租'],
+  for (const [menu, request, cause] of [
+    ['personnel', '请假', '搬家'],
+    ['finance', '借款', '交房租'],
   ] as const) {
     await his.open(`${GROUP}/${menu}/menu?id=${gid}`)
-    await his.shown().getByText(add.slice(2), { exact: true }).locator('..').locator('.van-icon').tap()
-    await his.shown().getByText(add).tap()
+    await his.shown().getByText(request, { exact: true }).locator('..').locator('.van-icon').tap()
+    await his.shown().getByText(`添加${request}`).tap()
     await his.field('cause').locator('textarea').fill(cause)
     await his.save()
     await open(`personnel/audit/List?id=${gid}&back=1`)

@@ -13,6 +13,8 @@ let clerk: Person
 let gid: string
 
 const april = (day: number, hour = 0, minute = 0) => chinaTime(2026, 4, day, hour, minute)
+const may = (day: number, hour = 0, minute = 0) => chinaTime(2026, 5, day, hour, minute)
+const march31 = (hour = 0, minute = 0) => chinaTime(2026, 3, 31, hour, minute)
 const store = (tbname: string, ...records: Doc[]) =>
   insert(
     world.db,
@@ -59,17 +61,17 @@ beforeAll(async () => {
     { _id: 'gone', name: '白', jobNum: '13', position_fid: 'seller', state: '3', up_time: april(1) },
     { _id: 'long-gone', name: '古', jobNum: '14', position_fid: 'seller', state: '3' },
   )
-  await punches(12, april(1, 6), april(1, 21, 50), april(2, 6, 5), april(30, 21, 55), april(31, 6, 2))
-  await punches('A7', april(20, 7, 50), april(20, 12, 10), april(31, 7, 50))
+  await punches(12, april(1, 6), april(1, 21, 50), april(2, 6, 5), april(30, 21, 55), may(1, 6, 2))
+  await punches('A7', april(20, 7, 50), april(20, 12, 10), may(1, 7, 50))
   await punches(13, april(3, 7, 50), april(3, 12, 10))
   await punches('077', april(3, 7, 50))
-  await punches(78, april(0, 7, 50))
+  await punches(78, march31(7, 50))
   const work = (supplier_fid: string, dueAmount: unknown, register_date = april(9)) => ({
     supplier_fid,
     dueAmount,
     register_date,
   })
-  await store('T_work', work('g', '100.5'), work('g', 20, april(31)), work('s', 899.5, april(31) - 1))
+  await store('T_work', work('g', '100.5'), work('g', 20, may(1)), work('s', 899.5, may(1) - 1))
   // of another company: these must not count
   await store('T_attData', { gid: 'other', jobNum: 12, attTime: april(10, 22) })
   await store('T_attendance', { gid: 'other', salaryDate: april(1) })
@@ -130,7 +132,7 @@ test('a pay run needs the month’s attendance sheet, and has everybody who has 
   await store(
     'T_attendance',
     { _id: 'sheet', salaryDate: april(1), register_date: 1 },
-    { _id: 'other', salaryDate: april(31) },
+    { _id: 'other', salaryDate: may(1) },
     { _id: 'newer', salaryDate: april(30), register_date: 2 },
   )
   await store(
@@ -141,7 +143,7 @@ test('a pay run needs the month’s attendance sheet, and has everybody who has 
     { sid: 'newer', productId: 's', bubbDays: 14 },
   )
   // he does not punch, was paid for March, and has left since: he may have worked in April
-  await store('T_salary', { _id: 'march', salaryDate: april(0) })
+  await store('T_salary', { _id: 'march', salaryDate: march31() })
   await store(
     'T_salaryDetail',
     { sid: 'march', productId: 'long-gone', amount: 3000 },

@@ -1,5 +1,5 @@
 /** The company in which the user works, and his staff record there. */
-import type { Doc, Filter } from '#model/request.ts'
+import { ANY_OWNER, type Doc, type Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import { shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
@@ -20,7 +20,7 @@ async function companiesAsStaff(quiet = false): Promise<string[]> {
   const query = {
     tbname: 'T_staff',
     M_action: 'ChaXunFLSUM' as const,
-    matchObj: { name_fid: da.uid, state: '1', gid: { $ne: 1 } },
+    matchObj: { name_fid: da.uid, state: '1', gid: ANY_OWNER },
     pushObj: { _id: '$gid' },
   }
   const rows = await rowsOf(query, { quiet, again: true })
@@ -29,7 +29,7 @@ async function companiesAsStaff(quiet = false): Promise<string[]> {
 
 export const companyFilter = async (staffIn?: string[]): Promise<Filter> => ({
   $or: [{ _id: { $in: staffIn ?? (await companiesAsStaff()) } }, { uid: da.uid }],
-  uid: { $ne: 1 },
+  uid: ANY_OWNER,
 })
 
 const isMain = (company: Doc) => String(company.main_bit) === '1'

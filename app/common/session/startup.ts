@@ -1,3 +1,4 @@
+import { ANY_OWNER } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'
 import { whenNothingLoads } from '#app/kit/pages.ts'
 import { systemInfo } from '#app/kit/phone.ts'
@@ -46,7 +47,7 @@ export async function getNeedInfo(): Promise<true | undefined> {
 export async function newestVersion(quietly = false) {
   const query = {
     tbname: 'T_edition',
-    matchObj: { newest: '1', gid: { $ne: 1 } },
+    matchObj: { newest: '1', gid: ANY_OWNER },
     projectObj: { _id: 0 },
     pageSize: 20,
   }

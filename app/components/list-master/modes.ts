@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { leftIn, leftOf, OPEN, WAITING, type Due } from '#model/open-records.ts'
 import { everyField } from '#app/words/heads.ts'
-import type { Datar, Doc, Filter } from '#model/request.ts'
+import { ANY_OWNER, type Datar, type Doc, type Filter } from '#model/request.ts'
 import type { CardSlot, Rights } from '#model/table.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import { da } from '#app/common/data/da.ts'
@@ -64,7 +64,7 @@ const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
     pageSize: 500,
   }),
   accounts: (picking) =>
-    query('uni-id-users', picking ? { ...notPickedYet(), uid: { $ne: 1 } } : { uid: '' }, {
+    query('uni-id-users', picking ? { ...notPickedYet(), uid: ANY_OWNER } : { uid: '' }, {
       ...noIds,
       password: 0,
       token: 0,
@@ -158,7 +158,7 @@ const modes: Record<string, Mode> = {
   // the user's own requests
   guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...ofActiveCompany() }), addOption: 'guId' },
   // the letters and applications of all users, which only the administrator reads
-  fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: { $ne: 1 } }) : undefined) },
+  fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: ANY_OWNER }) : undefined) },
   // what is open with each partner, as a total
   NoEndId: {
     load: openTotals,

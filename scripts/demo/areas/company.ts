@@ -1,5 +1,4 @@
 /** The company's name, departments, shareholders, and the firms with which it deals. */
-import type { Books } from '../books.ts'
 import { rows, sheet } from '../sheet.ts'
 import { ago } from '../time.ts'
 
@@ -44,7 +43,7 @@ export const contacts = firms.map(({ kind, person: name, position, sex, city, ..
   }
 })
 
-export const company = (_: Books) => [
+export const company = () => [
   sheet('T_structure', 'structureName structureSuperior', ['生产部', '总经办'], ['仓储部', '生产部']),
   { tbname: 'T_groupBook', rows: contacts },
   sheet(

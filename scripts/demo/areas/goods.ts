@@ -1,5 +1,4 @@
 /** The goods with their stock at the beginning of the books, and the deliveries that came in since. */
-import type { Books } from '../books.ts'
 import { rows, sheet, voucher } from '../sheet.ts'
 import { ago } from '../time.ts'
 
@@ -16,7 +15,7 @@ const arrivals = [
   voucher('卡纸二', '松针纸业', '卡纸补货', ago(2, '10:05'), bought(['白卡纸', 2500, 1.2])),
 ]
 
-export const goods = (_: Books) => [
+export const goods = () => [
   sheet(
     'T_Product',
     'name brand size height color unit buyPrice unitPrice isStatistics classify existCount images',

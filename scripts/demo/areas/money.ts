@@ -52,7 +52,7 @@ const request = (books: Books, tbname: string, name: string, boss: string, regis
   register_date,
 })
 
-export const money = (_: Books) => [
+export const money = () => [
   { tbname: 'T_inMoney', rows: receipts },
   { tbname: 'T_outMoney', rows: payments },
   { tbname: 'T_declareMoney', rows: claims },

@@ -1,4 +1,4 @@
-/** Keeps the figures of the home tab on the phone. At the next start the user sees them until the new ones are there. */
+/** When the user leaves the home tab, the phone keeps its figures. He sees them at the next start, until new ones come. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { ACTIVE_COMPANY } from '#app/common/session/company.ts'

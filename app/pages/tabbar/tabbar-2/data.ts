@@ -14,7 +14,7 @@ import {
   slot,
 } from '#app/words/columns.ts'
 import { nations, sexIcon } from '#app/words/person.ts'
-import type { Filter, Projection } from '#model/request.ts'
+import { ANY_OWNER, type Filter, type Projection } from '#model/request.ts'
 import type { Own, SearchSource } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -95,7 +95,7 @@ export default {
       '组织',
       'T_group',
       false,
-      { gid: { $ne: 1 }, sid: '' },
+      { gid: ANY_OWNER, sid: '' },
       {
         nickname_fid: '$_id',
         nickname: '$groupname',
@@ -113,7 +113,7 @@ export default {
       '个人',
       'uni-id-users',
       true,
-      { uid: { $ne: 1 } },
+      { uid: ANY_OWNER },
       {
         nickname_fid: '$_id',
         nickname: 1,
