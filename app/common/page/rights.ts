@@ -39,8 +39,8 @@ export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: strin
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
   const isClosed = Boolean(tbname && placeOf(tbname)?.data.closedToStaff)
-  const decides = entries.length === 1 && !isClosed ? entries[0] : entries.find((one) => one.tbname === tbname)
-  return isCreator() || Boolean(decides?.permission.look)
+  const entry = entries.length === 1 && !isClosed ? entries[0] : entries.find((one) => one.tbname === tbname)
+  return isCreator() || Boolean(entry?.permission.look)
 }
 
 /** Whether the server keeps this field from the user, since his position names no table that needs it. */
@@ -48,15 +48,15 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   const closed = closedFields(tbname).find(({ fields }) => fields.includes(id))
   if (!closed) return false
   const place = placeOf(tbname)
-  const decides = (place && ownerOfLines(place)?.data.tbname) ?? tbname
+  const deciding = (place && ownerOfLines(place)?.data.tbname) ?? tbname
   const own = { isCreator: isCreator(), matrix: ownMatrix() }
-  if ([decides, ...closed.others].some((one) => positionOpens(own, one))) return false
+  if ([deciding, ...closed.others].some((one) => positionOpens(own, one))) return false
   // of his own record the server tells him everything
   return [record[id]].flat().every((value) => !value)
 }
 
 /** Whether the app names the table to this user: not if it is closed and his position does not let him look at it. */
-export const isThere = (tbname = '') => !placeOf(tbname)?.data.closedToStaff || ownRights(tbname).look
+export const isNamedToUser = (tbname = '') => !placeOf(tbname)?.data.closedToStaff || ownRights(tbname).look
 
 export const mayLook = (tbname: string) => isInMenus(ownMatrix(), tbname)
 
@@ -76,17 +76,26 @@ interface Kind {
   rightIcon: string
 }
 
-const none = { selectDelete: false, allDelete: false }
+const noDeletion = { selectDelete: false, allDelete: false }
 
 /** The tools of each kind of page, by the last part of its route; other kinds keep theirs. */
 const kinds: Record<string, Kind> = {
-  List: { tools: () => ({ ...none, excelout: true, save: false, print: false, share: true }), rightIcon: 'search' },
+  List: {
+    tools: () => ({ ...noDeletion, excelout: true, save: false, print: false, share: true }),
+    rightIcon: 'search',
+  },
   Edit: {
-    tools: (saved) => ({ ...none, save: true, print: saved, share: saved, ...(saved && { excelout: true }) }),
+    tools: (saved) => ({
+      ...noDeletion,
+      save: true,
+      print: saved,
+      share: saved,
+      ...(saved && { excelout: true }),
+    }),
     rightIcon: '',
   },
   Table: {
-    tools: (saved) => ({ ...none, excelout: true, save: true, print: saved, share: saved }),
+    tools: (saved) => ({ ...noDeletion, excelout: true, save: true, print: saved, share: saved }),
     rightIcon: 'gear-filled',
   },
 }
@@ -132,11 +141,11 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
       () => false,
     )
   }
-  const decides = decidingTable(fa, route)
-  const { configured, ...rights } = ownRights(decides, deciders)
+  const deciding = decidingTable(fa, route)
+  const { configured, ...rights } = ownRights(deciding, deciders)
   fa.permission = rights
   // a user who picks records or reads lines works on another table, where he may have all rights
-  const isOwnWork = !fa.sign && decides === fa.tbname
+  const isOwnWork = !fa.sign && deciding === fa.tbname
   // neither a visitor by a link nor a user without a company has an administrator to ask
   if (isKnown && !configured && isOwnWork && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')
   if (da.share) lookOnly(fa)

@@ -13,7 +13,7 @@ const isTime = (value: unknown) => Number.isInteger(value) && String(value).leng
 /** The value of a cell in a file, where numbers stay numbers. */
 export function cellOf(value: unknown, column?: Column): string | number | unknown[] {
   // a choice may be stored as 0, and is not missing then
-  if (column?.items?.some(({ _id }) => _id !== undefined)) return textOf(value, column)
+  if (column && isChoice(column)) return textOf(value, column)
   if (!value) return ''
   // a birthday has no hour, and may be too small a number for a time
   if (column?.yearsBack) return textOf(value, column)
@@ -23,6 +23,8 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
   if (typeof value === 'object') return Object.values(value)
   return column && typeof value === 'string' ? textOf(value, column) : (value as string | number)
 }
+
+const isChoice = ({ items }: Column) => items?.some(({ _id }) => _id !== undefined)
 
 const isFigure = ({ type, inputmode }: Column) => ['number', 'digit'].includes(type) || inputmode === 'decimal'
 

@@ -11,7 +11,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyFilter, ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
-import { decidingTable, isAdministrator, isThere } from '#app/common/page/rights.ts'
+import { decidingTable, isAdministrator, isNamedToUser } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { isTicking } from '#app/components/cards/choosing.ts'
 import { directoryOf } from '#app/kit/address.ts'
@@ -221,7 +221,7 @@ const modes: Record<string, Mode> = {
   menuId: {
     async load(list) {
       await ownStaff().catch(() => {})
-      const routes = (da.pageRout || []).filter(({ tbname }) => isThere(tbname))
+      const routes = (da.pageRout || []).filter(({ tbname }) => isNamedToUser(tbname))
       list.tbData = menuOf(directoryOf(list.$page.route), routes)
     },
   },

@@ -65,7 +65,7 @@ test.each([
   expect(JSON.stringify(filterOf('SPCK2501', fa, own)).includes('outNumber')).toBe(tbname === 'T_outProduct')
 })
 
-test('in the search for people, companies are found by their names', () => {
+test('a user who looks for friends can also search for companies, by their names', () => {
   const fa = { ...pageData(friends), searchFilter: {} }
   for (const source of fa.searchTbnames!) source.check = source._id === 'T_group'
   const own: ZuvEvt = { datar: { tbname: 'uni-id-users', M_action: 'ChaXun' } }

@@ -56,7 +56,7 @@ export class Lines {
     private readonly placeholder: () => string,
   ) {
     this.body = this.box('rowgroup', 'sheet-rows')
-    this.allHalves = [this.box('presentation', 'sheet-held'), this.box('presentation', 'sheet-others')]
+    this.allHalves = [this.box('presentation', 'sheet-fixed'), this.box('presentation', 'sheet-others')]
     this.emptyNote = this.box('note', 'sheet-nothing')
     this.body.append(...this.allHalves)
     holder.append(this.body, this.emptyNote)
@@ -69,7 +69,7 @@ export class Lines {
   applyWidths({ numbers, shown }: Widths) {
     const before = this.titles.length
     const widths = shown.map(({ width }) => `${width}px`)
-    this.holder.style.setProperty('--held', `${numbers}px ${widths[0] ?? ''}`)
+    this.holder.style.setProperty('--fixed', `${numbers}px ${widths[0] ?? ''}`)
     this.holder.style.setProperty('--others', widths.slice(1).join(' '))
     this.titles = [...shown]
     if (before !== this.titles.length) this.removeGroups(() => true)

@@ -1,10 +1,10 @@
-/** The column titles of a spreadsheet page: the first one is held in sight. The user drags their edges. */
+/** The column titles of a spreadsheet page: the first one stays in sight. The user drags their edges. */
 import type { Shown, Widths } from './widths.ts'
 
 export const HEAD = 45 // the height of the titles in pixels
 
 export class Titles {
-  private readonly held: Element
+  private readonly fixed: Element
   private readonly others: Element
   private drawn = 0
 
@@ -17,23 +17,23 @@ export class Titles {
     holder.insertAdjacentHTML(
       'beforeend',
       `<div class="sheet-titles" role="row">
-        <div class="sheet-held" role="presentation"><div class="sheet-title sheet-corner" role="presentation"></div></div>
+        <div class="sheet-fixed" role="presentation"><div class="sheet-title sheet-corner" role="presentation"></div></div>
         <div class="sheet-others" role="presentation"></div>
       </div>`,
     )
-    this.held = holder.querySelector('.sheet-titles .sheet-held')!
+    this.fixed = holder.querySelector('.sheet-titles .sheet-fixed')!
     this.others = holder.querySelector('.sheet-titles .sheet-others')!
     this.draw()
   }
 
   draw() {
     const { shown } = this.widths
-    for (const one of shown.slice(this.drawn)) (one === shown[0] ? this.held : this.others).append(this.title(one))
+    for (const one of shown.slice(this.drawn)) (one === shown[0] ? this.fixed : this.others).append(this.title(one))
     this.drawn = shown.length
   }
 
   private title(one: Shown) {
-    const { ownerDocument } = this.held
+    const { ownerDocument } = this.fixed
     const title = ownerDocument.createElement('div')
     title.className = 'sheet-title'
     title.role = 'columnheader'
