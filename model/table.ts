@@ -113,9 +113,10 @@ export interface MenuEntry {
   cnName: string
   url: string
   src?: string
+  /** A tile shows how many records of this table wait, as `count`. */
   cardTbname?: string
   detail?: MenuEntry[]
-  /** The tab of the workbench with this tile, and how many things wait behind it. */
+  /** The tab of the workbench with this tile. */
   type?: string
   count?: number
 }

@@ -37,7 +37,7 @@ export const slowQueries: Record<string, Datar> = {
     M_action: 'ChaXunFLSUM',
     pushObj: Object.fromEntries(many(40, (at) => [`x${at}`, { $sum: { $add: many(10, () => '$quantity') } }])),
   },
-  'every record': { ...mostSales, M_action: 'ChaXunSum' },
+  'most sales': { ...mostSales, M_action: 'ChaXunSum' },
   'joined with itself': { ...mostSales, M_action: 'ChaXunSum', lookupObj: { ...withSameCustomer, as: 'others' } },
   'worked out many times': {
     ...sales,

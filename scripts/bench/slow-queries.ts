@@ -33,7 +33,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   const before = process.memoryUsage().rss
   let most = before
   const watch = setInterval(() => (most = Math.max(most, process.memoryUsage().rss)), 20)
-  const body = JSON.stringify(slowQueries['every record'])
+  const body = JSON.stringify(slowQueries['most sales'])
   const sockets = many(100, () => {
     const socket = connect(port, '127.0.0.1')
       .pause()

@@ -23,7 +23,6 @@ const AHEAD = 6 // screens of rows that are loaded before the user scrolls there
 /** A search has brought these rows before their page was loaded. */
 const foundBySearch = new WeakSet<Cells>()
 
-/** The first page, and then as many as the sheet needs ahead. */
 export async function loadSheet(sheet: Sheet) {
   sheet.order = sheet.found = undefined
   await loadPage(sheet)

@@ -36,7 +36,6 @@ export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
   return [wanted.map(({ column }) => column.title), ...rows]
 }
 
-/** Resolves the id of the print job, or false after a failure. */
 export async function TBprint(sheet: Sheet): Promise<string | false> {
   const { fa, grid } = sheet
   const rest = await fetchMissing(sheet)
