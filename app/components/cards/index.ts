@@ -3,7 +3,6 @@ import RecordCard from './record-card.vue'
 import { variants } from './variants.ts'
 import type { CardName } from './variants.ts'
 
-/** One component under four names: by its name it finds its entry in `variants`. */
 export const cards = {} as Record<CardName, Component>
 
 for (const name of Object.keys(variants) as CardName[]) cards[name] = { ...(RecordCard as Component), name }
