@@ -10,7 +10,7 @@ export const TYPED_LINES = '自定义'
 /** Sent with a settlement: ids of the advances that the app has named. After the save the server names any others. */
 export const SEEN_ADVANCES = 'seen_ahead'
 
-/** Advances are looked for among so many of the last payments of a customer or supplier. */
+/** Advances are looked for only among the last payments of a customer or supplier. */
 export const LAST_PAYMENTS = 50
 
 /** Of the payments of one customer or supplier, the newest first, those since the last settlement are open. */

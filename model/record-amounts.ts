@@ -8,7 +8,7 @@ interface AmountRules {
   changed?: string
 }
 
-/** When a user types the purchase price of an article, its sale price becomes so many times that. */
+/** When a user types the purchase price of an article, its sale price becomes a multiple of that. */
 const SALE_FACTOR = 1.5
 
 /** Quantities and prices have four decimals each at the most. */

@@ -53,7 +53,7 @@ export const withPositions = {
   proArr: joins.map(([, projection]) => projection),
 }
 
-/** Only so many shifts of a position count: each day of each worker is compared with all of them. */
+/** More shifts of a position do not count, since each day of each worker is compared with every shift. */
 export const MOST_SHIFTS = 20
 
 export const shiftsOf = ({ attendance_fids }: { attendance_fids?: unknown }) =>

@@ -54,7 +54,7 @@ export interface Column {
   inputmode?: 'tel' | 'numeric' | 'decimal' | 'text'
   /** A deduction, typed as a number below 0. If it is above 0, the app asks the user whether he means that. */
   deducts?: boolean
-  /** Such a date usually lies so many years back. It has no time of the day, and is never in the future. */
+  /** How many years back such a date usually lies. It has no time of the day, and is never in the future. */
   yearsBack?: number
   isMonth?: boolean
   /** Holds the name of a table, which users read as its title. */
@@ -189,7 +189,7 @@ export interface TableData extends PageWords {
   /** The user picks a punch, and its worker gets a line: this field of the punch holds the worker's number. */
   linesNameBy?: string
   /** Users can delete stored lines, since these change no stock and pay no debt. */
-  linesCanGo?: boolean
+  storedLinesCanBeDeleted?: boolean
   /** The shifts for workers whose position has none. */
   attType?: Doc[]
   /** The first column names no customer, supplier or worker. */

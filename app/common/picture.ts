@@ -25,11 +25,11 @@ const NO_PICTURE = '/images_no.jpg'
 
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
-/** Stands where a picture could not be loaded. The mark tells it from that of a record without a picture. */
+/** Shown for a picture that could not be loaded. A record without a picture has another mark. */
 const LOST = `${NO_PICTURE}#lost`
 
 const lostAddresses = new Map<HTMLImageElement, string>()
-/** So often the app tries again to load a picture: its file may be gone for good. */
+/** The app does not try more often to load a picture: its file may be gone for good. */
 const TRIES = 3
 const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>()
 

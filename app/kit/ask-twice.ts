@@ -1,4 +1,4 @@
-/** After so many milliseconds a request has probably got lost. By itself it would fail only after a minute. */
+/** After this time a request has probably got lost. By itself it would fail only after a minute. */
 const LOST = 6_000
 
 /** For requests that may arrive twice, such as questions. Sends a second one if the first seems lost. */

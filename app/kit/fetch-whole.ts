@@ -1,7 +1,7 @@
 /** Loads a whole file, however slow the network is. It fails only when no more data arrives. */
 import { CloudError, noteServerLost } from './cloud.ts'
 
-/** If no data arrives for so many milliseconds. A phone that changes between two networks needs less. */
+/** The longest time without new data. A phone that changes between two networks needs less. */
 const FAILS_AFTER = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {

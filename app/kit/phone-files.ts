@@ -3,7 +3,7 @@ import { askPhone, system } from './bridge.ts'
 
 const PIECE = 1024 * 1024
 
-/** Phones take names of 255 bytes: enough for so many Chinese letters. */
+/** Phones take names of 255 bytes, and a Chinese letter has three. */
 const LONGEST_NAME = 80
 
 /** Signs that phones refuse become wide ones (? to ？). A long name loses its beginning, not the type at its end. */

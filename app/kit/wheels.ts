@@ -26,7 +26,7 @@ export function stopSpinningWheels() {
   )
 }
 
-/** One notch of a mouse wheel, or so many pixels on a touchpad, turn the picker by one item. */
+/** One notch of a mouse wheel, or this number of pixels on a touchpad, turns the picker by one item. */
 const NOTCH = 40
 let turned = 0
 

@@ -6,7 +6,7 @@ const locked = new Set<string>()
 const trying = new Map<string, { lot: number; lose: () => void }>()
 let channel: BroadcastChannel | undefined
 
-/** If no other window objects within so many milliseconds, the draft is free. One in the background answers slowly. */
+/** If no other window objects within this time, the draft is free. A window in the background answers slowly. */
 const OBJECT_WITHIN = 300
 
 function openChannel(): BroadcastChannel | undefined {

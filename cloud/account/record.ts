@@ -105,7 +105,7 @@ const closed = ({ username, telphone }: Doc) => ({
   token: [],
 })
 
-/** A user can have his closed account back for so long. After that his number may be another person's. */
+/** For this time a user can have his closed account back. After that his number may be another person's. */
 const RESTORABLE = 30 * DAY
 const canBeRestored = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - RESTORABLE
 

@@ -4,7 +4,7 @@ import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
-/** A friend's record brings so many messages, or fewer when they are long. */
+/** A friend's record brings only the newest messages, and fewer when they are long. */
 const NEWEST = 10
 const LONGEST = 20_000
 

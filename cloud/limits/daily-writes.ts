@@ -11,7 +11,7 @@ interface Writer {
   settings: Settings
 }
 
-/** Each server process sums up a user's writes in memory, and adds them to the database beyond so many bytes. */
+/** Each server process sums up a user's writes in memory, and adds them to the database when they exceed this. */
 const FEW_BYTES = 100_000
 
 /** Runs a user's write in a transaction. It is refused when he has written too much today; he can always delete. */

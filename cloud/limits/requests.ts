@@ -9,7 +9,7 @@ import { Turns } from './turns.ts'
 
 /** Milliseconds for an answer: the app waits no longer. */
 export const LONGEST = 60_000
-/** The server breaks off an answer of which the phone reads nothing for so many milliseconds: it takes memory. */
+/** When a phone reads nothing of an answer for this time, the server breaks it off, since it takes memory. */
 const LONGEST_SILENCE = 30_000
 const LEAST_BYTES_READ_PER_MS = 50
 export const LONGEST_REQUEST = 8 * MB

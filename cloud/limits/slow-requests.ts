@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream'
 
 interface Pace {
-  /** In so many milliseconds at least `least` bytes have to arrive. */
+  /** In each of these spans, in milliseconds, at least `least` bytes have to arrive. */
   every: number
   least: number
   /** Milliseconds until the whole request has arrived. */

@@ -15,7 +15,7 @@ interface Waiting {
   go: () => void
 }
 
-/** No page sends so many requests at once. */
+/** More than any page sends at once. */
 const MOST_WAITING_OF_ONE = 200
 
 const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)

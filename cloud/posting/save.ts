@@ -56,7 +56,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const linesBefore = before ? await lockLines(tx, voucher, before) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseRepeatedLines(lines)
-  const removed = voucher.linesCanGo ? removedFrom(sent.record) : []
+  const removed = voucher.storedLinesCanBeDeleted ? removedFrom(sent.record) : []
   const removedLines = removedLinesOf(lines, linesBefore, { uid: clerk.uid, late, removed })
   const items = await lockItems(tx, voucher, clerk, lines, removedLines)
   const saved = { lines: asKnownBefore(lines, sent), items, before: sent.record._id && before, sent: sent.record }

@@ -89,7 +89,7 @@ function unlessNotStored(error: Error) {
   if (!error.message.startsWith(NOT_STORED)) throw error
 }
 
-/** From now on the connection breaks at one in so many statements of a transaction. The result ends that. */
+/** From now on transactions lose their connection at random, at one in `oneIn` statements. The result ends that. */
 export function cutOff(db: Database, { oneIn }: { oneIn: number }) {
   const whole = db.transaction
   db.transaction = (work) =>

@@ -20,7 +20,7 @@ export interface Voucher {
   /** The field with the customer or supplier, if the lines may pay only his debts. */
   settlesWith?: string
   withoutPartner?: boolean
-  linesCanGo?: boolean
+  storedLinesCanBeDeleted?: boolean
   /** The field with the month of a pay run. */
   onceAMonth?: string
   movesCash?: boolean
@@ -45,7 +45,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     due: paysVouchersOrLines ? (hasDueAmount ? 'dueAmount' : 'quantity') : undefined,
     settlesWith: partnerField(columns, itemPlace?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
-    linesCanGo: table.linesCanGo,
+    storedLinesCanBeDeleted: table.storedLinesCanBeDeleted,
     onceAMonth: table.onceAMonth,
     movesCash: table.movesCash,
     isPieceWork: table.isPieceWork,

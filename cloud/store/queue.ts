@@ -16,7 +16,7 @@ export const onBehalfOf = <T>(one: Requester, work: () => Promise<T>) => request
 
 /** Milliseconds after which people notice that they wait. */
 export const NOTICEABLE_WAIT = 100
-/** A user who lets others go first waits until no query has come for so many milliseconds. */
+/** A user who lets others go first waits until no query has come for this time. */
 const QUIET = 12
 
 export function queue() {

@@ -213,7 +213,7 @@ describe('counts', () => {
     expect(await ask({ M_action: 'ChaXunCount', matchObj: { gid: 'g1' }, ...datar })).toEqual(expected)
   })
 
-  // a quantity that is no number counts as 0; a due amount that is none is replaced by the amount
+  // a quantity that is no number counts as 0; a due amount that is no number is replaced by the amount
   test.each([
     [
       ['5', '0.10', '.5', '5.', '-5', ' 5\n', '1e3', 5, -0.1, 1e60],

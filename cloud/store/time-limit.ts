@@ -14,7 +14,7 @@ const TO_COMPUTE = literal(String(LONGEST))
 export const conditionWithinTimeLimit = (condition: Sql) => sql`case when in_time(${TO_SEARCH}) then ${condition} end`
 export const valueWithinTimeLimit = (value: Sql) => sql`case when in_time(${TO_COMPUTE}) then ${value} end`
 
-/** Tests share a machine: there everything may take so many times as long. */
+/** Tests share a machine: there every query may take longer, by this factor. */
 const patience = () => Number(process.env.QUERY_PATIENCE ?? 1)
 
 /** The body of `in_time()`. When time is up it divides by zero: only an error ends a query in the embedded database. */

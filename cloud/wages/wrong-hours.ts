@@ -2,7 +2,7 @@
 import type { Entry } from '#model/attendance.ts'
 import type { Doc } from '#model/request.ts'
 
-/** On so many days of a month most people may be late for another reason, such as snow. */
+/** On a few days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
 /** An attendance sheet judges all days by the hours that a shift has today. */

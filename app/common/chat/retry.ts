@@ -8,7 +8,7 @@ import { networkType } from '#app/kit/phone.ts'
 /** The first pauses between two tries are short, since a server that is started anew is soon back. */
 const PAUSES = [1000, 3000, 5000, 10_000]
 const LAST_PAUSE = 30_000
-/** After so long without an answer the chat marks its messages as not sent yet. */
+/** After this time without an answer the chat marks its messages as not sent yet. */
 const LONG_OUTAGE = 15_000
 
 /** Requests of the chat are short: an answer that takes longer is lost, but the browser would wait a minute for it. */

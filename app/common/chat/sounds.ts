@@ -27,7 +27,7 @@ export const soundFiles: Record<string, string> = Object.fromEntries(
 
 const short = shortSounds()
 
-/** Plays a short sound: unless the caller names one, that of a new message. */
+/** Plays a short sound, by default the one for a new message. */
 export function Audio(name = '') {
   short.play(soundFiles[`./${name || 'renwuwancheng.mp3'}`]!)
 }

@@ -85,7 +85,7 @@ const start = {
   /** The directory of the current page, with a slash at both ends. */
   route: '',
   routes: [] as string[],
-  /** Where the back button leads: so many pages back, or to the page with this address. */
+  /** Where the back button leads: back by this number of pages, or to the page with this address. */
   back: 1 as number | string,
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',

@@ -9,7 +9,7 @@ import { pause } from '#app/kit/life.ts'
 
 export type PriceOf = (goods: Doc) => unknown
 
-/** When the server does not answer for so many milliseconds, the user goes on, and checks the prices himself. */
+/** After this time without an answer from the server the user goes on, and checks the prices himself. */
 const PATIENCE = 8000
 
 /** Resolves a function for an article's price: the last one paid, else its purchase price, else its sale price. */

@@ -22,7 +22,7 @@ import { pagesWithoutSignIn } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED, NOTHING_TO_TELL } from './failure.ts'
 
-/** Once the server has accepted the token, the app does not ask again for so many milliseconds. */
+/** For this time after the server has accepted the token, the app does not ask again. */
 const TRUSTED_FOR = 300_000
 const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'

@@ -18,8 +18,8 @@ interface Table {
   others: string[]
 }
 
-/** Punching machines write a title and the month above the headings, which are looked for in so many rows. */
-const SEARCHED_ROWS = 10
+/** Punching machines write a title and the month above the headings. */
+const ROWS_SEARCHED_FOR_HEADINGS = 10
 
 /** Reads a user's file of punches or of counted goods: a spreadsheet, or a web page as this app exports it. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
@@ -44,7 +44,7 @@ const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 
 /** The headings are the first row that names several fields. Rows above stay, but empty: messages give row numbers. */
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
-  const heads = data.slice(0, SEARCHED_ROWS).map((row) => fieldsIn(row, titles))
+  const heads = data.slice(0, ROWS_SEARCHED_FOR_HEADINGS).map((row) => fieldsIn(row, titles))
   const headRow = Math.max(
     heads.findIndex(({ known }) => known > 1),
     0,

@@ -100,7 +100,7 @@ export function addCandidate(column: Column, value: unknown) {
   offered.set(source, known)
 }
 
-/** Loads the next page, or with a `count` so many records from the first on. Resolves false when there are none. */
+/** Loads the next page, or with a `count` the first records up to that. Resolves false when there are none. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
   const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }

@@ -43,7 +43,7 @@ interface Tapped {
 const wordsOf = ({ name, seriesName, value, isRound }: Tapped) =>
   isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
 
-/** A tap on a month shows its values, but only so many of the greatest, since the others would not fit. */
+/** A tap on a month shows only its greatest values: more would not fit. */
 const READABLE = 8
 const greatest = (tapped: Tapped[]) =>
   tapped.length > READABLE ? [...tapped].sort((one, other) => other.value - one.value).slice(0, READABLE) : tapped

@@ -96,7 +96,7 @@ export async function addDetail(editor: Editor) {
   if (stored) await passToWaitingForm(editor, stored)
 }
 
-/** Goes back so many pages with the record. A second tap does nothing. `refuses` tells the user if a value is wrong. */
+/** Takes the record back to an earlier page. A second tap does nothing. `refuses` tells the user if a value is wrong. */
 async function handBack(editor: Editor, event: string, pages: number, refuses: () => boolean) {
   if (editor.phase !== 'typing') return
   editor.phase = 'saving'

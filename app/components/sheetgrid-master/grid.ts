@@ -102,7 +102,7 @@ export class Grid {
     return [first < 0 ? Infinity : first, this.foundPlaces.findLastIndex((y) => y <= y2)]
   }
 
-  /** The row so many lines further down on the screen, if there is one. */
+  /** The row that the user sees this number of lines further down, if there is one. */
   rowFrom(y: number, lines: number): number | undefined {
     if (this.foundPlaces) return this.foundPlaces[this.foundPlaces.indexOf(y) + lines]
     return y + lines in this.options.data ? y + lines : undefined

@@ -153,7 +153,7 @@ function filterFor({ datar, colArr }: Column, words: string[]): Filter {
     if (typeof filter[key] === 'string') filter[key] = pattern(filter[key]) ?? filter[key]
     return typeof filter[key] === 'object' && filter[key] !== null && '$regex' in filter[key]
   })
-  // the filter stays with the column: a pattern without a new word keeps that of the last search
+  // the filter stays with the column: a pattern for which there is no new word keeps the old one
   patternKeys.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
   if (patternKeys.length) return filter
   const fields = colArr?.[1] ?? []

@@ -56,7 +56,7 @@ export const emptySheet = () => ({
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false, // the user has imported rows: no further ones are loaded
   storage: false,
-  StoCount: 0, // so many rows the phone stores when the page closes
+  StoCount: 0, // how many rows the phone stores when the page closes
   tbData: [] as Doc[],
 
   block: undefined as Block | undefined,

@@ -38,7 +38,7 @@ export function finishTyping(sheet: Sheet) {
   showRefusal(sheet, typing.row, checkCell(sheet, { ...typing, selectId: '' }))
 }
 
-/** Reads the text typed for a date or a choice. If it is none, the user is told, and the old value comes back. */
+/** Reads a typed date or choice. If the text is neither, the user is told, and the old value comes back. */
 function readWords(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
   const column = sheet.grid!.options.columns[x]!
   const value = text === textOf(old, column) ? old : valueOf(text, column)

@@ -61,7 +61,7 @@ export const lineOperations: Operations = {
     const line = all.at(place)
     if (!line) return
     const isStored = Boolean(line._id || line.oldQuantity)
-    if (isStored && !form.fa.linesCanGo) return toast('不能删除已经保存过的项。')
+    if (isStored && !form.fa.storedLinesCanBeDeleted) return toast('不能删除已经保存过的项。')
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
     if (!(await modal({ ...question, loses: describeRecords([line], form.fa.detail) }))) return
     all.splice(all.indexOf(line), 1)

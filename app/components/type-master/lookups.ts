@@ -9,7 +9,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnAt } from './form.ts'
 import type { Form, Operations } from './form.ts'
 
-/** Two records count as the same article if so many of their first fields are equal. */
+/** Two records count as the same article if their first fields are equal. */
 const FIELDS_COMPARED = 6
 
 export const lookups: Operations = {

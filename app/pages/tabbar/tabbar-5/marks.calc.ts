@@ -5,5 +5,5 @@ export function markOf([pictures, colours]: string[][], value: unknown) {
   return { picture: pictures![place]!, colour: colours![place]! }
 }
 
-/** The first level is the text "0". The number 0 is none. */
+/** The first level is the text "0". The number 0 means no level. */
 export const levelOf = (vipCode: unknown) => vipCode || undefined

@@ -6,7 +6,7 @@ export default {
   tbname: 'T_wage',
   closedToStaff: true,
   withoutPartner: true,
-  linesCanGo: true,
+  storedLinesCanBeDeleted: true,
   hiddenFromVisitors: ['salary', 'minSalary', 'trySalay'],
   tb_options: {
     tbname: '待遇',
