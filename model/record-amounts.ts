@@ -21,8 +21,8 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   if (changed === 'buyPrice' && has('buyPrice', 'unitPrice'))
     // an emptied purchase price does not set the sale price to 0
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
-  if (has('amount') && isSet('conQuantity') && isSet('conUnitPrice'))
-    return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
+  const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
+  if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
   // if a user types the amount that a customer has paid, the price follows; an emptied one comes back as he leaves it
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
@@ -41,12 +41,12 @@ function lineAmount(line: Doc, price: unknown) {
 /** The line refers to a debt, and not to goods. */
 const paysDebt = ({ quantity, productId }: Doc) => toNumber(quantity) === 1 && productId?.dueAmount !== undefined
 
-export const sumOfLines = (lines: Doc[]) =>
+export const sumOfPositiveLines = (lines: Doc[]) =>
   money(...lines.map((line) => line.amount).filter((amount) => toNumber(amount) > 0))
 
 function totals(record: Doc, isDue: boolean, sumsLines: boolean) {
   const changes: Doc = {}
-  if (sumsLines && Array.isArray(record.detail)) changes.amount = sumOfLines(record.detail)
+  if (sumsLines && Array.isArray(record.detail)) changes.amount = sumOfPositiveLines(record.detail)
   if (isDue) changes.dueAmount = money(difference(changes.amount ?? record.amount, record.discount))
   return changes
 }

@@ -1,7 +1,7 @@
 /** Turns a row of the demo books into the record that the app would store. */
 import { money } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
-import { sumOfLines } from '#model/record-amounts.ts'
+import { sumOfPositiveLines } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column, TableData } from '#model/table.ts'
 import type { Row } from './sheet.ts'
@@ -52,6 +52,6 @@ function priced({ quantity = 1, unitPrice, unit }: Row, source: Doc = {}) {
 }
 
 export function sums(lines: Doc[], discount = 0) {
-  const amount = sumOfLines(lines)
+  const amount = sumOfPositiveLines(lines)
   return amount ? { amount, dueAmount: money(amount - discount) } : {}
 }

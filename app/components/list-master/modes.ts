@@ -32,7 +32,7 @@ interface Mode {
   insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */
   tap?: (list: List, row: Doc) => void
-  press?: (list: List, row: Doc) => void
+  longPress?: (list: List, row: Doc) => void
   forbidsDeleting?: boolean
   keepsTicksInSearch?: boolean
   /** Replaces the third button of the bar. */
@@ -146,7 +146,7 @@ const unpaidWork: Mode = {
   load: openLines,
   due: 'quantity',
   insteadOfAddButton: '请选择',
-  press: tickToBook,
+  longPress: tickToBook,
   forbidsDeleting: true,
   keepsTicksInSearch: true,
 }
@@ -164,7 +164,7 @@ const modes: Record<string, Mode> = {
     load: openTotals,
     insteadOfAddButton: '请选择',
     tap: openOpenItems,
-    press: tickTotal,
+    longPress: tickTotal,
     forbidsDeleting: true,
   },
   // the open records of one partner
@@ -174,7 +174,7 @@ const modes: Record<string, Mode> = {
     about: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
     insteadOfAddButton: '请选择',
     tap: tickToBook,
-    press: tickToBook,
+    longPress: tickToBook,
     forbidsDeleting: true,
     keepsTicksInSearch: true,
   },
@@ -200,7 +200,7 @@ const modes: Record<string, Mode> = {
     about: ({ fa, $page }) => decidingTable(fa, $page.route),
     insteadOfAddButton: '请选择',
     tap: () => toast('没有更多明细了'),
-    press: () => {},
+    longPress: () => {},
     forbidsDeleting: true,
     img3: '',
   },
@@ -214,10 +214,10 @@ const modes: Record<string, Mode> = {
     load: strangers,
     insteadOfAddButton: '轻触关注',
     tap: toggleMark,
-    press: toggleMark,
+    longPress: toggleMark,
     forbidsDeleting: true,
   },
-  friendId: { load: loadFriends, tap: openFriend, press: pressFriend },
+  friendId: { load: loadFriends, tap: openFriend, longPress: pressFriend },
   menuId: {
     async load(list) {
       await ownStaff().catch(() => {})
@@ -226,7 +226,7 @@ const modes: Record<string, Mode> = {
     },
   },
   group: { load: showTiles }, // the workbench
-  ListArrId: { img3: 'affirm.png', press: pressRights, confirm: setListArr }, // the rights of a position
+  ListArrId: { img3: 'affirm.png', longPress: pressRights, confirm: setListArr }, // the rights of a position
 }
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}

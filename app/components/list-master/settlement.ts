@@ -5,7 +5,7 @@ import { formatDate } from '#model/dates.ts'
 import { leftOf } from '#model/open-records.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import { whichRecord, placeOfIncomplete, worthOf } from '#model/posting.ts'
-import { sumOfLines } from '#model/record-amounts.ts'
+import { sumOfPositiveLines } from '#model/record-amounts.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
@@ -37,7 +37,7 @@ export function settlementOf(fa: PageData, items: Doc[], itemsTable: string): Do
     const due = leftOf(item, 'dueAmount')
     return { ...line, productId: item, amount: due, unitPrice: due, tbname: itemsTable }
   })
-  const amount = sumOfLines(detail)
+  const amount = sumOfPositiveLines(detail)
   return {
     ...blank(fa.tb_options!.columns),
     supplier: first.supplier,

@@ -42,8 +42,8 @@ function countOne(list: List, row: Doc) {
 export function selected1(list: List, row: Doc) {
   const { opid, cardNumBoxshow } = list.fa
   if (cardNumBoxshow) return
-  const { press = tickAnew } = modeOf(opid)
-  return press(list, row)
+  const { longPress = tickAnew } = modeOf(opid)
+  return longPress(list, row)
 }
 
 /**

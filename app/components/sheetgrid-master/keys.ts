@@ -1,5 +1,5 @@
 /** What keys do in a spreadsheet page. The browser handles all others, also in the field of the selected cell. */
-import { asksForMenu } from '#app/kit/press.ts'
+import { asksForMenu } from '#app/kit/long-press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
 import { saveAsFile } from './menu.ts'

@@ -49,7 +49,7 @@ async function mount(component: Component, state: Doc = {}, props: Doc = {}) {
   const seen = { ...component, mixins: [look] } as Component
   const app = createSSRApp({ render: () => h(seen, { fa: pageData(friends), ...props }) })
   installKit(app)
-  app.directive('press', {})
+  app.directive('longPress', {})
   return { html: await renderToString(app), it }
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { press } from './press.ts'
+import { longPress } from './long-press.ts'
 
 afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
 
@@ -11,7 +11,7 @@ test.each([
   const page = new EventTarget()
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
   const [row, opened] = [new EventTarget(), vi.fn()]
-  const hooks = press as any
+  const hooks = longPress as any
   hooks.mounted(row, { value: opened, modifiers: {} })
   row.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, clientX: 0, clientY: 0 }))
   meanwhile(hooks, row)
@@ -27,7 +27,7 @@ test.each([
   vi.useFakeTimers()
   vi.stubGlobal('addEventListener', () => {})
   const [sheet, opened] = [new EventTarget(), vi.fn()]
-  ;(press as any).mounted(sheet, { value: opened, modifiers: { touch: true } })
+  ;(longPress as any).mounted(sheet, { value: opened, modifiers: { touch: true } })
   sheet.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, pointerType }))
   vi.advanceTimersByTime(600)
   expect(opened).toHaveBeenCalledTimes(times)

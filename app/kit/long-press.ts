@@ -1,4 +1,4 @@
-/** `v-press` calls a function at a long press, a right click or the menu key. With `.touch` the mouse does nothing. */
+/** `v-long-press` calls a function after a long press, a right click or the menu key. `.touch` leaves out the mouse. */
 import type { Directive } from 'vue'
 
 const LONG_PRESS = 500
@@ -10,7 +10,7 @@ const handlers = new WeakMap<HTMLElement, Handler>()
 
 export const asksForMenu = ({ key, shiftKey }: KeyboardEvent) => key === 'ContextMenu' || (shiftKey && key === 'F10')
 
-export const press: Directive<HTMLElement, Handler, 'touch'> = {
+export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
   mounted(element, { value, modifiers }) {
     handlers.set(element, value)
     let timer: ReturnType<typeof setTimeout> | undefined
