@@ -49,12 +49,12 @@ export function describedFields(tbname: string): Set<string> {
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** Fields such as wages: colleagues see them only if their position names this table, or one of `others`. */
-export function closedFields(tbname: string): { fields: string[]; others: readonly string[] }[] {
+/** Fields such as wages: colleagues see them only if their position names this table, or one of `openedBy`. */
+export function closedFields(tbname: string): { fields: string[]; openedBy: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ closed }) => closed)
   return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
     fields: [...new Set(alike.flatMap(fieldsTelling))],
-    others: alike[0]!.closed!,
+    openedBy: alike[0]!.closed!,
   }))
 }
 

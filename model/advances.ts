@@ -1,4 +1,4 @@
-/** Advances: money paid before there was a debt to settle with it. Users may deduct it from the next settlement. */
+/** Money paid before there was a debt. A user who settles debts in their list is told of it, and may deduct it. */
 import { plain, sum } from './amount.ts'
 import { formatDate } from './dates.ts'
 import { worthOf } from './posting.ts'

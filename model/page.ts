@@ -24,7 +24,7 @@ export interface BarConfig {
   bgcolor?: string
   scrollMaxHeight?: number
   placeholder?: string
-  /** Not used by the bar. */
+  /** Nothing reads these four. */
   color?: string
   fontcolor?: string
   share?: boolean
@@ -41,7 +41,7 @@ export interface SearchSource {
 /** Settings that only the pages of one table read. */
 export type Own<Keys extends string> = Record<Keys, unknown>
 
-export interface PageWords {
+export interface PageSettings {
   M_action?: string
   config?: BarConfig
   tool?: Record<string, Tool>

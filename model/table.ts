@@ -1,5 +1,5 @@
 /** The settings of a table. Each has a `data.ts` beside its pages, which app, server and tests read. */
-import type { PageWords } from './page.ts'
+import type { PageSettings } from './page.ts'
 import type { Datar, Doc } from './request.ts'
 
 export type Deciders = 'position' | 'members' | 'owner' | 'writerAndAdministrator' | 'administrator' | 'founder'
@@ -131,7 +131,7 @@ export interface TableOptions {
   allowToolbar?: boolean
 }
 
-export interface TableData extends PageWords {
+export interface TableData extends PageSettings {
   /** Empty for menus. */
   tbname: string
   tb_options?: TableOptions

@@ -1,10 +1,10 @@
-/** The number or code that a new record would get now. `taken` has those of other new rows on the user's form. */
+/** The number to show on a new form; a colleague may still get it first. `taken` has those of its other new rows. */
 import { placeOf } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { NextNumber } from '#model/numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { policyOf, viewsOf } from '#cloud/access/index.ts'
-import { nextNumber as next } from '#cloud/posting/numbers.ts'
+import { nextFreeNumber } from '#cloud/posting/numbers.ts'
 import { withTimeLimit, Refusal } from '#cloud/store/index.ts'
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value.length <= 100
@@ -21,8 +21,8 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   if (!(await may('add')) && !(await may('edit'))) throw new Refusal('权限不足')
   const place = { tx: asked, table: { ...options, title: options.tbname, tbname }, gid, field, record: { ...record } }
   const numbering = numberingOf(column)
-  if (numbering) return next({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
+  if (numbering) return nextFreeNumber({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
   // any other column gets a code; only codes that the user may see count as taken, or he would learn of hidden records
   const viewOf = viewsOf(asked, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
-  return next({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
+  return nextFreeNumber({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

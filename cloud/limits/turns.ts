@@ -29,14 +29,14 @@ export class Turns {
 
   /** Waits for a turn, and resolves a function that ends it. A `size` above the caller's limit takes all of it. */
   async take(who: string, size = 1): Promise<() => void> {
-    const turn = Math.min(size, this.limits.each)
-    if (!this.#fits(who, turn) || this.#waiting.has(who)) await this.#wait(who, turn)
-    else this.#count(who, turn)
+    const counted = Math.min(size, this.limits.each)
+    if (!this.#fits(who, counted) || this.#waiting.has(who)) await this.#wait(who, counted)
+    else this.#count(who, counted)
     let isOver = false
     return () => {
       if (isOver) return
       isOver = true
-      this.#count(who, -turn)
+      this.#count(who, -counted)
       this.#next()
     }
   }
@@ -79,7 +79,7 @@ export class Turns {
     this.#next()
   }
 
-  /** Gives each caller one turn before anyone gets a second; a caller who has all his turns waits on. */
+  /** Each caller gets one turn before anyone gets a second: who has more waiting is put at the end of the Map. */
   #next() {
     for (const [who, [first, ...others]] of this.#waiting) {
       if (!this.#fits(who, first!.size)) continue

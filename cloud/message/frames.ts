@@ -23,7 +23,7 @@ export async function handleFrame({ db, callers, connection }: Sender, text: str
   if (text === PING) return connection.send(PING)
   const { receiver: to, payload = '' } = readFrame(text) ?? {}
   if (to?.kind !== PRINT) return
-  const order = { job: payload, userID: to.uid, terminal: to.terminal, platform: to.platform }
+  const order = { jobId: payload, userID: to.uid, terminal: to.terminal, platform: to.platform }
   if (await mayPrint(db, await callers.byId(connection.uid), order))
     await sendNotices(db, { to, text: writeNotice(connection.uid, PRINT, payload) })
 }

@@ -93,7 +93,11 @@ function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = ev
 }
 
 /** The number to show on a new form. A colleague who saves first may still get it. */
-export async function nextNumber(target: FieldToNumber, name: NumberGenerator, taken: unknown): Promise<NextNumber> {
+export async function nextFreeNumber(
+  target: FieldToNumber,
+  name: NumberGenerator,
+  taken: unknown,
+): Promise<NextNumber> {
   await loadPinyin()
   const numbers = await generators[name](target)
   const others = new Set([taken].flat().map(textOf))

@@ -1,4 +1,4 @@
-/** The trial company, in which users without a company look around. The trial account is on its staff. */
+/** Each start makes the trial company if it is missing. Users without a company look around in it. */
 import { ownerOfLines, places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -51,7 +51,7 @@ async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
 
 const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
 
-/** Visitors may change everything but staff and positions, by which they could let people in or lock them out. */
+/** By staff and positions a user who looks around could let people in or lock them out. */
 const demoRights = (): RightsEntry[] =>
   places
     .filter((place) => isInMatrix(place.data) && !ownerOfLines(place))

@@ -9,16 +9,16 @@ export interface Expression {
   valueIn(doc: Doc): unknown
   inSql(shows: Source['shows']): Sql
   /** A quicker way for the database to get the value as a number, where there is one. */
-  number?(shows: Source['shows']): Sql
+  numberInSql?(shows: Source['shows']): Sql
 }
 
 export const numberOf = (value: Expression, shows: Source['shows']): Sql =>
-  value.number?.(shows) ?? sql`num(${value.inSql(shows)})`
+  value.numberInSql?.(shows) ?? sql`num(${value.inSql(shows)})`
 
 export function expression(source: unknown, depth = 0): Expression {
   if (depth > 8) throw new Refusal('计算式嵌套过深', 400)
   const inner = (one: unknown) => expression(one, depth + 1)
-  if (typeof source === 'string' && source.startsWith('$')) return pathTo(source.slice(1))
+  if (typeof source === 'string' && source.startsWith('$')) return fieldAt(source.slice(1))
   if (Array.isArray(source)) return listOf(source.map(inner))
   if (source === null || typeof source !== 'object') return constant(source)
   const [name, argument] = Object.entries(source)[0] ?? ['']
@@ -31,16 +31,16 @@ export function expression(source: unknown, depth = 0): Expression {
 const constant = (value: unknown): Expression => ({
   valueIn: () => value,
   inSql: () => json(value),
-  number: typeof value === 'number' ? () => sql`${value}::numeric` : undefined,
+  numberInSql: typeof value === 'number' ? () => sql`${value}::numeric` : undefined,
 })
 
-function pathTo(text: string): Expression {
+function fieldAt(text: string): Expression {
   const path = partsOf(text)
   const isTime = text === 'register_date'
   return {
     valueIn: (doc) => valueAt(doc, path),
     inSql: (shows) => valueInSql(path, shows),
-    number: isTime ? (shows) => (shows && !shows(text) ? sql`null::numeric` : sql`register_date`) : undefined,
+    numberInSql: isTime ? (shows) => (shows && !shows(text) ? sql`null::numeric` : sql`register_date`) : undefined,
   }
 }
 
@@ -104,7 +104,7 @@ const operators = new Map<string, Operator>([
         valueIn: (doc) =>
           [source.valueIn(doc)]
             .flat()
-            .map(numberIn)
+            .map(readNumber)
             .reduce<number>((total, one) => plus(total, one ?? 0), 0),
         inSql: (shows) => sql`
           (select to_jsonb(coalesce(sum(num(element)), 0)) from (select ${source.inSql(shows)}) as list(v),
@@ -125,10 +125,10 @@ const operators = new Map<string, Operator>([
       return {
         valueIn: (doc) =>
           terms
-            .map((one) => numberIn(one.valueIn(doc)))
+            .map((one) => readNumber(one.valueIn(doc)))
             .reduce((total, one) => (total === undefined || one === undefined ? undefined : plus(total, one)), 0),
         inSql: (shows) => sql`to_jsonb(${sum(shows)})`,
-        number: sum,
+        numberInSql: sum,
       }
     },
   ],
@@ -143,7 +143,7 @@ const operators = new Map<string, Operator>([
       const pattern = pieces.map((one) => dateParts.get(one)?.pattern ?? `"${one.replace(/["\\]/g, '\\$&')}"`).join('')
       return {
         valueIn(doc) {
-          const value = numberIn(time.valueIn(doc))
+          const value = readNumber(time.valueIn(doc))
           if (value === undefined || value < FIRST_DAY || value > LAST_DAY) return undefined
           const text = new Date(value).toISOString()
           return pieces.map((one) => dateParts.get(one)?.cut(text) ?? one).join('')
@@ -180,7 +180,7 @@ const dateParts = new Map(
 const timeFromIso = (text: string) => (/^\d{4}-\d\d-\d\d(T|$)/.test(text) ? Date.parse(text) || 0 : undefined)
 
 /** The number in a stored value, read as the database's `num` reads it. */
-function numberIn(value: unknown): number | undefined {
+function readNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return value
   const reads =
     typeof value === 'string' &&

@@ -19,6 +19,7 @@ export async function mapWithPauses<T, Made>(all: T[], make: (one: T) => Made): 
   let last = performance.now()
   for (const one of all) {
     made.push(make(one))
+    // awaiting `pause` each time would take longer than the work itself
     if (performance.now() - last < LONGEST) continue
     await pause()
     last = performance.now()

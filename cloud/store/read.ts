@@ -44,7 +44,7 @@ function withoutNeedlessHiding(view: View, datar: Datar): View {
   const named = fieldsIn(datar.matchObj)
   // where the user sees only a few fields, the sums of all others are 0
   const unsummed = SUMMED.filter((field) =>
-    view.hiddenFields!.some((hidden) => hidden.hidesOthers && hides(hidden, field)),
+    view.hiddenFields!.some((hidden) => hidden.listsShown && hides(hidden, field)),
   )
   return {
     ...view,

@@ -48,8 +48,8 @@ export interface View {
 /** Fields, perhaps also `_id`, that a user sees only on the records that `shownOn` finds. */
 export interface HiddenFields {
   fields: string[]
-  /** Turns the list round: it names the fields that he sees on all records. */
-  hidesOthers?: boolean
+  /** `fields` are those that he sees on all records: all others are hidden. */
+  listsShown?: boolean
   shownOn: Filter | false
   /** Shows a part of phone numbers: 137****0077. */
   leavesPart?: boolean

@@ -40,12 +40,12 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
 /** The column with a field's text pieces. They only narrow a search, which then looks at what the user may see. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
-export const hides = ({ fields, hidesOthers = false }: HiddenFields, field: string) =>
-  fields.includes(field) !== hidesOthers
+export const hides = ({ fields, listsShown = false }: HiddenFields, field: string) =>
+  fields.includes(field) !== listsShown
 
-function withoutHidden({ fields, hidesOthers, leavesPart }: HiddenFields, doc: Sql): Sql {
+function withoutHidden({ fields, listsShown, leavesPart }: HiddenFields, doc: Sql): Sql {
   if (leavesPart) return fields.reduce(masked, doc)
-  if (!hidesOthers) return sql`${doc} - ${fields}::text[]`
+  if (!listsShown) return sql`${doc} - ${fields}::text[]`
   return sql`
     (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(${doc}) where key = any(${fields}::text[]))`
 }

@@ -20,10 +20,12 @@ export const fillFriends = (db: Database, uid: string, from: number, to: number)
       'infoCount', '', 'register_date', 1700000000000 + n, 'up_time', 1700000000000 + n)
     from generate_series(${from}::int, ${to}::int) as n`)
 
+export const MESSAGE = '后天下午能出'
+
 export const fillMessages = (db: Database, uid: string, perFriend: number) =>
   db.query(sql`
     insert into "T_friendLog" (doc)
     select jsonb_build_object('_id', _id || '-' || n, 'sid', _id, 'uid', uid, 'hasBeenSentId', _id || '-' || n,
-      'content', repeat('后天下午能出', 1 + n % 5), 'images', '', 'nickname_fid', 'person', 'isItMe', n % 2 = 0,
+      'content', repeat(${MESSAGE}::text, 1 + n % 5), 'images', '', 'nickname_fid', 'person', 'isItMe', n % 2 = 0,
       'createTime', 1700000000000 + n * 60000, 'contentType', 1, 'register_date', 1700000000000 + n * 60000)
     from "T_friend", generate_series(1, ${perFriend}::int) as n where uid = ${uid}::text`)

@@ -4,7 +4,7 @@ import type { Received } from '#model/chat.ts'
 import { openSession, ticketFor } from '#cloud/account/session.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../bench-shared/both-databases.ts'
-import { fillMessages, fillPeople, partnerOf, personOf } from '../bench-shared/chats.ts'
+import { fillMessages, fillPeople, MESSAGE, partnerOf, personOf } from '../bench-shared/chats.ts'
 import { ask } from '../bench-shared/send.js'
 
 const OLD_MESSAGES = 5000
@@ -86,7 +86,7 @@ async function fill(db: Database, people: number, writers: number) {
     await db.query(sql`
       insert into "T_message" (doc)
       select jsonb_build_object('_id', ${n}::int || '-' || at, 'sendUsid', ${personOf(partnerOf(n))}::text, 'order', '',
-        'content', '后天下午能出', 'contentType', 1, 'receiptUsid', ${personOf(n)}::text, 'gid', '',
+        'content', ${MESSAGE}::text, 'contentType', 1, 'receiptUsid', ${personOf(n)}::text, 'gid', '',
         'receipTime', 1700000000000 + at, 'register_date', 1700000000000 + at)
       from generate_series(1, ${OLD_MESSAGES}::int) as at`)
   }

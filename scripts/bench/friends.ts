@@ -1,7 +1,7 @@
 /** How soon a slow phone shows its list of 50 chats, with 5,000 messages in each. */
 import { administrator, onSlowPhone } from '../bench-shared/slow-phone.ts'
 import { median, ms } from '../bench-shared/times.ts'
-import { fillFriends, fillMessages } from '../bench-shared/chats.ts'
+import { fillFriends, fillMessages, MESSAGE } from '../bench-shared/chats.ts'
 
 const CHATS = 50
 const OLD_MESSAGES = 5000
@@ -22,7 +22,7 @@ await onSlowPhone(
       await page.goto('about:blank')
       const began = performance.now()
       await open('/pages/tabbar/tabbar-2/tabbar-2')
-      await card('后天').first().waitFor()
+      await card(MESSAGE).first().waitFor()
       return performance.now() - began
     }
     const first = await start()

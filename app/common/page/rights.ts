@@ -50,7 +50,7 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   const place = placeOf(tbname)
   const deciding = (place && ownerOfLines(place)?.data.tbname) ?? tbname
   const own = { isCreator: isCreator(), matrix: ownMatrix() }
-  if ([deciding, ...closed.others].some((one) => positionOpens(own, one))) return false
+  if ([deciding, ...closed.openedBy].some((one) => positionOpens(own, one))) return false
   // of his own record the server tells him everything
   return [record[id]].flat().every((value) => !value)
 }

@@ -14,34 +14,35 @@ export async function hiddenFieldsFor(
   me: Caller,
   ask: Ask,
 ): Promise<Pick<View, 'hiddenFields'>> {
-  const place = placeOf(tbname)
+  const table = placeOf(tbname)?.data
   const hiddenFields: HiddenFields[] = []
-  for (const { others, ...hidden } of place && decidersOf(place.data) === 'position' ? hiddenIn(place.data) : []) {
-    const knows = (one: Membership) =>
-      decidingTables(tbname).every((table) => positionOpens(one, table)) ||
-      others.some((table) => positionOpens(one, table))
-    if (!(await companiesWhere((one) => !knows(one))(me, ask))) continue
-    hiddenFields.push({ ...hidden, shownOn: filterOf(await either(companiesWhere(knows), readsToo)(me, ask)) })
+  if (!table || decidersOf(table) !== 'position') return { hiddenFields }
+  for (const { openedBy, ...hidden } of hiddenIn(table)) {
+    const seesThem = (one: Membership) =>
+      decidingTables(tbname).every((name) => positionOpens(one, name)) ||
+      openedBy.some((name) => positionOpens(one, name))
+    const areHiddenSomewhere = await companiesWhere((one) => !seesThem(one))(me, ask)
+    if (!areHiddenSomewhere) continue
+    hiddenFields.push({ ...hidden, shownOn: filterOf(await either(companiesWhere(seesThem), readsToo)(me, ask)) })
   }
   return { hiddenFields }
 }
 
-/** Users whose position names one of the tables in `others` see the fields, too. */
-type Hidden = Omit<HiddenFields, 'shownOn'> & { others: readonly string[] }
+type Hidden = Omit<HiddenFields, 'shownOn'> & { openedBy: readonly string[] }
 
 /** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */
 function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!describesPeople) return closed
-  const forOthers = closed.filter(({ others }) => others.length)
-  const hidden = closed.filter((one) => !forOthers.includes(one)).flatMap(({ fields }) => fields)
+  const openedByOthers = closed.filter(({ openedBy }) => openedBy.length)
+  const hidden = closed.filter(({ openedBy }) => !openedBy.length).flatMap(({ fields }) => fields)
   const shown = [...describedFields(tbname)].filter((field) => !hidden.includes(field))
-  return [...forOthers, { fields: shown, hidesOthers: true, others: [] }]
+  return [...openedByOthers, { fields: shown, listsShown: true, openedBy: [] }]
 }
 
 const openers = new Set(
   places.flatMap(({ data: { tbname } }) =>
-    closedFields(tbname).flatMap(({ others }) => [...decidingTables(tbname), ...others]),
+    closedFields(tbname).flatMap(({ openedBy }) => [...decidingTables(tbname), ...openedBy]),
   ),
 )
 

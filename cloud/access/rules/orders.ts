@@ -4,15 +4,15 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
 
 interface Order {
-  job: unknown
+  jobId: unknown
   userID: unknown
   terminal: unknown
   platform: unknown
 }
 
-export async function mayPrint(db: Database, me: Caller, { job, ...terminal }: Order): Promise<boolean> {
-  if (![job, ...Object.values(terminal)].every((one) => typeof one === 'string' && one !== '')) return false
-  const gid = (await findOne(db, 'T_print', { _id: job }))?.gid
+export async function mayPrint(db: Database, me: Caller, { jobId, ...terminal }: Order): Promise<boolean> {
+  if (![jobId, ...Object.values(terminal)].every((one) => typeof one === 'string' && one !== '')) return false
+  const gid = (await findOne(db, 'T_print', { _id: jobId }))?.gid
   if (!me.companies.get(gid)?.worksThere) return false
   // the server itself writes into `uid` who has signed in at the terminal: no user can enter another one there
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
@@ -20,7 +20,7 @@ export async function mayPrint(db: Database, me: Caller, { job, ...terminal }: O
 
 /** The order in a message that waits for a switched-off terminal. Its text begins with the print job's id and a €. */
 export const orderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
-  job: String(content).split('€')[0],
+  jobId: String(content).split('€')[0],
   userID: receiptUsid,
   terminal: receipName,
   platform: receipTerminal,
