@@ -30,7 +30,7 @@ test('a user who has missed the answer to his restoring reads at his next search
     .mockRejectedValueOnce(new CloudError('连接失败', 0))
   await page.getUser()
   await page.setUser('proof')
-  expect([page.checkCardShow, page.missedAnswerFor]).toEqual([false, '13100000001'])
+  expect([page.checkCardShow, page.unansweredFor]).toEqual([false, '13100000001'])
   await page.getUser()
   expect(page.checkCardShow).toBe(false)
   expect(modal).toHaveBeenLastCalledWith(expect.objectContaining({ content: '该账号已恢复' }))
