@@ -194,8 +194,8 @@ export interface TableData extends PageSettings {
   attType?: Doc[]
   /** The first column names no customer, supplier or worker. */
   withoutPartner?: boolean
-  /** The field with the month. A user who adds a second record for the same month is asked first. */
-  onceAMonth?: string
+  /** Of pay runs: the field with the month. A user who would pay people for the same month twice is asked first. */
+  payMonthField?: string
   /** A save also changes the balance of the company. */
   movesCash?: boolean
   /** No page uses these last four settings. */

@@ -55,9 +55,9 @@ async function vouchersWithPartner(
 
 /** A colleague may have entered the same invoice this week, which would then be owed twice. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
-  const { withoutPartner, onceAMonth, due, columns } = voucher
+  const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))
-  if (withoutPartner || onceAMonth || (due && record.type !== TYPED_LINES) || !worth) return undefined
+  if (withoutPartner || payMonthField || (due && record.type !== TYPED_LINES) || !worth) return undefined
   const made = toNumber(record.register_date)
   const [twin] = await vouchersWithPartner(tx, voucher, clerk, record, {
     register_date: { $gt: made - 7 * DAY, $lt: made + 7 * DAY },

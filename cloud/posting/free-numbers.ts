@@ -1,7 +1,7 @@
 /** Finds free numbers for new records, also for thousands that are stored together. */
 import type { Doc } from '#model/request.ts'
 
-/** A search for a longer list counts as slow, and may be ended before it has found all. */
+/** `filter.ts` counts a search for more values as slow: the server may end it before it has found all. */
 const LOOKED_UP_AT_ONCE = 99
 
 /** Records that are stored together: no two of them get the same number. */
@@ -17,7 +17,7 @@ export class Batch {
     return numbers
   }
 
-  /** Makes something for the first record, and gives the others the same. */
+  /** Makes a source of numbers, for example, for the first record, and gives the others the same. */
   once<Made>(name: string, make: () => Promise<Made>): Promise<Made> {
     const made = (this.made.get(name) as Promise<Made> | undefined) ?? make()
     this.made.set(name, made)

@@ -4,10 +4,10 @@ import { formatDate } from '#model/dates.ts'
 import { worthOf } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, type Database } from '#cloud/store/index.ts'
-import { payRunsOfMonth } from './once-a-month.ts'
+import { payRunsOfMonth } from './second-pay-run.ts'
 import { partnerOf, vouchers, type Voucher } from './vouchers.ts'
 
-export const payRunTable = vouchers.find(({ onceAMonth }) => onceAMonth)!
+export const payRunTable = vouchers.find(({ payMonthField }) => payMonthField)!
 
 export const payRunsForWork = (db: Database, { gid, register_date }: Doc): Promise<Doc[]> =>
   payRunsOfMonth(db, payRunTable, gid, toNumber(register_date))

@@ -31,7 +31,7 @@ import { asKnownBefore, noteWhatStaysOpen, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { askAboutSlips } from './questions.ts'
 import { refuseRepeats } from './repeats.ts'
-import { askBeforeSecondInMonth } from './once-a-month.ts'
+import { askBeforeSecondPayRun } from './second-pay-run.ts'
 import { reckonPaidPieces } from './paid-pieces.ts'
 import { refuseOtherPartners, refuseOvertaken, refuseSettled, refuseTaken, refuseRepeatedLines } from './refusals.ts'
 import { moveStock } from './stock.ts'
@@ -78,7 +78,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   )
   const refusal = refusalOf({ ...sent.record, detail: withItemIds(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
-  await askBeforeSecondInMonth(tx, voucher, sent, clerk, lines, before)
+  await askBeforeSecondPayRun(tx, voucher, sent, clerk, lines, before)
 
   const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, items })
   const known = new Set([...removedLines, ...lines.map(({ stored }) => stored)])

@@ -16,16 +16,16 @@ import type { Voucher } from './vouchers.ts'
 
 export function payRunsOfMonth(
   db: Database,
-  { tbname, onceAMonth = '' }: Voucher,
+  { tbname, payMonthField = '' }: Voucher,
   gid: string,
   time: number,
 ): Promise<Doc[]> {
   const { start, end } = monthOf(time)
-  return find(db, tbname, { gid, [onceAMonth]: { $gte: start, $lt: end } })
+  return find(db, tbname, { gid, [payMonthField]: { $gte: start, $lt: end } })
 }
 
 /** Of two users who save at the same moment, the later one waits until the other's run is stored, and is asked. */
-export async function askBeforeSecondInMonth(
+export async function askBeforeSecondPayRun(
   tx: Database,
   voucher: Voucher,
   { record, agreed = [] }: Save,
@@ -33,10 +33,10 @@ export async function askBeforeSecondInMonth(
   lines: Line[],
   before?: Doc,
 ) {
-  const { tbname, title, columns, onceAMonth = '' } = voucher
-  const time = record[onceAMonth] && timeOf(record[onceAMonth])
+  const { tbname, title, columns, payMonthField = '' } = voucher
+  const time = record[payMonthField] && timeOf(record[payMonthField])
   const month = monthOf(time)
-  const isStored = Boolean(before) && monthOf(timeOf(before![onceAMonth])).start === month.start
+  const isStored = Boolean(before) && monthOf(timeOf(before![payMonthField])).start === month.start
   // if this run is stored for the month already, only the people whom the user has added may be paid twice
   const added = isStored ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isStored && !added.length)) return

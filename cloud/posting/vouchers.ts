@@ -21,8 +21,7 @@ export interface Voucher {
   settlesWith?: string
   withoutPartner?: boolean
   storedLinesCanBeDeleted?: boolean
-  /** The field with the month of a pay run. */
-  onceAMonth?: string
+  payMonthField?: string
   movesCash?: boolean
   isPieceWork?: boolean
 }
@@ -46,7 +45,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     settlesWith: partnerField(columns, itemPlace?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     storedLinesCanBeDeleted: table.storedLinesCanBeDeleted,
-    onceAMonth: table.onceAMonth,
+    payMonthField: table.payMonthField,
     movesCash: table.movesCash,
     isPieceWork: table.isPieceWork,
   }

@@ -6,7 +6,7 @@ export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
   findType: 'SeDetail',
-  onceAMonth: 'salaryDate',
+  payMonthField: 'salaryDate',
   closedToStaff: true,
   // a visitor with a link sees neither sums nor these fields of the staff; the files are lists for the bank
   hiddenFromVisitors: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
