@@ -74,7 +74,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // other programs use the data function by plain HTTP; the app's spreadsheets ask without a query, and get LABELS
+  // other programs read data here, and write by `VB`; the app's sheets ask without a query, for suggested values
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
@@ -91,8 +91,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // A browser uses a kept answer again only for a request with the same origin: the app can't draw a picture on a
-    // canvas if the answer was for another one. For scripts `Origin` is left out, or phones would load them twice.
+    // With `Origin` a browser loads a picture again to draw it on a canvas, where one that a page has only shown is
+    // forbidden. Scripts are never drawn: phones load them once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

@@ -42,11 +42,13 @@ async function appoint(position_fid: string) {
   await boss.change('T_staff', _id, { position_fid })
 }
 
+const OPENS_WORKBENCH = { 'look edit': '财务' }
+
 let made = 0
 
-/** The clerk gets a new position with all rights to these tables, and to the workbench. */
+/** The clerk gets a new position: he may see, add and edit records of these tables. */
 async function appointFor(names: string) {
-  const permission = rights({ 'look add edit': names, 'look edit': '财务' })
+  const permission = rights({ 'look add edit': names, ...OPENS_WORKBENCH })
   await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
 }
 
@@ -103,7 +105,7 @@ test.each([
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
   await boss.store(goods, { supplier, supplier_fid, names: '纸盒', amount: 80, dueAmount: 80, used: 0 })
   // he may not change what was entered
-  const permission = rights({ 'look add': '收款 付款', 'look edit': '财务' })
+  const permission = rights({ 'look add': '收款 付款', ...OPENS_WORKBENCH })
   await appoint(await boss.store('T_position', { jobName: `出纳${done}`, permission }))
   const { page, shown, card, says } = await openWorkbench()
   await shown().getByRole('tab', { name: '财务', exact: true }).tap()

@@ -3,7 +3,7 @@ import { readSettings } from '#cloud/settings.ts'
 import { nextFrames, holdRequests } from './browser.ts'
 import { signInTo, GROUP, useOffice } from './office.ts'
 
-const { administrator: founder, demo: colleague } = readSettings()
+const { administrator: boss, demo: clerk } = readSettings()
 const office = useOffice({ signedIn: false })
 
 beforeAll(async () => {
@@ -12,7 +12,7 @@ beforeAll(async () => {
 
 const name = () => office.mine.shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
 
-/** The sign-in ends, as if the user had signed out in another window. */
+/** The sign-in ends, as if the user had signed out in another window. The picture's address runs no app there. */
 async function endSignIn() {
   const other = await office.mine.page.context().newPage()
   await other.goto('/logo.png')
@@ -28,19 +28,19 @@ test('a user who signs in again goes on where he was; another user who signs in 
   expect(await asked.count()).toBe(0)
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await asked.waitFor()
-  await signIn(founder)
+  await signIn(boss)
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
   await open(`${GROUP}/structure/Edit?id=x&back=1`)
   await name().fill('细木组')
 
   await endSignIn()
   await command('保存')
-  await signIn(founder)
+  await signIn(boss)
   await expect.poll(() => name().inputValue()).toBe('细木组')
 
   await endSignIn()
   await command('保存')
-  await signIn(colleague)
+  await signIn(clerk)
   await expect.poll(() => name().inputValue()).toBe('')
   await page.goBack()
   await shown().getByRole('heading', { name: '体验集团', level: 1 }).waitFor()
@@ -52,7 +52,7 @@ test('a slow sign-in does not close the page that its user reads meanwhile', asy
   await page.clock.install()
   await open('/pages/tabbar/tabbar-5/login/login')
   const release = await holdRequests(page, '**/fn/user-center', /"login"/)
-  await signIn(founder)
+  await signIn(boss)
   await shown().getByText('注册账号').tap()
   await expect.poll(route).toContain('register')
   release()
@@ -64,7 +64,7 @@ test('a slow sign-in does not close the page that its user reads meanwhile', asy
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
   // a sign-in of its own, since signing out ends it on the server, too
-  const mine = await (await signInTo(office.server.address, founder)).phone()
+  const mine = await (await signInTo(office.server.address, boss)).phone()
   const { page, open, route, shown } = mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()

@@ -7,7 +7,7 @@ export class Pending {
 
   constructor(private readonly life: Life) {}
 
-  /** If work of the same name waits already, this one is dropped. */
+  /** Runs the first work of a name after `ms`, with what the user has typed by then, and drops the calls in between. */
   later(ms: number, work: () => unknown, name: string | symbol = Symbol('work')) {
     if (this.waiting.has(name)) return
     const start = () => {

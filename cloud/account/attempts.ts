@@ -40,7 +40,7 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** A try that succeeded does not count. If `own` is given, the user's key, his failed tries before it are forgotten. */
+/** Takes back a successful try; if `own` is given, the user's key, also his failed ones, from the shared counts too. */
 export async function takeBackTry(db: Database, shared: string[], own?: string) {
   await db.transaction(async (tx) => {
     const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)

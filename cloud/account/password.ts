@@ -8,7 +8,7 @@ const derive = (secret: string, salt: Buffer) =>
     scrypt(secret.normalize(), salt, 32, COST, (error, key) => (error ? reject(error) : resolve(key))),
   )
 
-export const PASSWORD_LENGTH = '密码长度应为6到200位'
+export const WRONG_PASSWORD_LENGTH = '密码长度应为6到200位'
 
 export const isPassword = (value: unknown): value is string =>
   typeof value === 'string' && value.length >= 6 && value.length <= 200

@@ -6,7 +6,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, lockRows, Refusal, sql, update, type Database } from '#cloud/store/index.ts'
 import type { Settings } from '#cloud/settings.ts'
 import { isPhone, useProof } from './code.ts'
-import { hashSecret, isPassword, PASSWORD_LENGTH } from './password.ts'
+import { hashSecret, isPassword, WRONG_PASSWORD_LENGTH } from './password.ts'
 import { ACCOUNTS } from './session.ts'
 
 export const emptyAccount = (_id: string): Doc => ({
@@ -81,7 +81,7 @@ const isFromSettings = ({ _id }: Doc, { demo, administrator }: Settings) => [dem
 async function restore({ db, datar, settings }: Write) {
   const _id = datar.matchObj?._id
   const { [PROOF_KEY]: proof, [REPLACES_KEY]: replaced, password } = datar.contentObj as Doc
-  if (password !== undefined && !isPassword(password)) throw new Refusal(PASSWORD_LENGTH, 400)
+  if (password !== undefined && !isPassword(password)) throw new Refusal(WRONG_PASSWORD_LENGTH, 400)
   const [account] = typeof _id === 'string' ? await lockRows(db, ACCOUNTS, [_id]) : []
   if (!account || !canBeRestored(account)) throw new Refusal('没有该手机号关联的异常账号！', 404)
   const [username, telphone] = [account.username, account.telphone].map((one) => numberBeforeClosing(String(one)))

@@ -1,4 +1,4 @@
-/** Records show no files of other servers, whose owners would learn who looks at them, and when. */
+/** Before a record is stored: drops files on other servers, whose owners would learn who looks at them, and when. */
 import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -7,10 +7,10 @@ const KINDS = ['image', 'file']
 /** Fields that every record may have, also where its table describes no column for them. */
 const ALWAYS = ['images', 'files']
 
-export function withoutForeignFiles(content: Doc, columns: Column[], avatar?: string): Doc {
+export function withoutForeignFiles(content: Doc, columns: Column[], defaultAvatar?: string): Doc {
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
   const isOwn = (one: unknown): boolean => {
-    if (typeof one === 'string') return one === avatar || isOwnAddress(one)
+    if (typeof one === 'string') return one === defaultAvatar || isOwnAddress(one)
     // browsers take a list with one address for that address
     return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
   }

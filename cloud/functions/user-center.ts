@@ -8,7 +8,7 @@ import { PASSWORD_IS_FIXED, REFUSED, SIGNED_IN, TOKEN_VALID, WRONG_CODE } from '
 import { CAN_BE_RESTORED, RESTORABLE, type AccountReply } from '#model/sign-in.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
 import { confirmCode, isPhone, useProof, type Unproved } from '#cloud/account/code.ts'
-import { hashSecret, isPassword, isSecret, PASSWORD_LENGTH } from '#cloud/account/password.ts'
+import { hashSecret, isPassword, isSecret, WRONG_PASSWORD_LENGTH } from '#cloud/account/password.ts'
 import { closedAccount, emptyAccount, refuseTakenPhone } from '#cloud/account/record.ts'
 import { accountOf, ACCOUNTS, closeSession, openSession, withoutSecrets } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
@@ -61,7 +61,7 @@ const actions: Record<string, Action> = {
     const { db, address, settings } = call
     const { username: telphone, password } = wish
     if (!isPhone(telphone)) return refused('手机格式有误')
-    if (!isPassword(password)) return refused(PASSWORD_LENGTH)
+    if (!isPassword(password)) return refused(WRONG_PASSWORD_LENGTH)
     const { refusal, proof } = await proofOf(call, telphone, code)
     if (refusal) return refusal
     // a user who has closed an account is asked whether he wants it back; with `anew` he has said no
@@ -91,7 +91,7 @@ const actions: Record<string, Action> = {
 
   async resetPwd(call, { uid, password, code }) {
     const { db, callers, settings, network } = call
-    if (!isPassword(password)) return refused(PASSWORD_LENGTH)
+    if (!isPassword(password)) return refused(WRONG_PASSWORD_LENGTH)
     const account = typeof uid === 'string' && uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal

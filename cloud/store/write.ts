@@ -159,7 +159,7 @@ async function changes(db: Database, statement: Sql): Promise<Changes> {
   return counted!
 }
 
-/** Characters. An answer has room for several such records, so that a user can at least list and delete them. */
+/** Characters of up to 4 bytes. An answer holds several such records, so that a user can list and delete them. */
 const LONGEST_RECORD = 2_000_000
 
 /** Refuses field names with dots: such a field could be stored, but never found. */

@@ -45,12 +45,12 @@ test.each([
 
 test.each([
   ['shifts of a position', 'T_position', { attendance_fids: Array(21).fill('day') }],
-  ['sums behind a link', 'T_share', { tbname: 'T_Product', dataIds: ['a'], rows: Array(501).fill({ _id: 'a' }) }],
+  ['sums that a link shows', 'T_share', { tbname: 'T_Product', dataIds: ['a'], rows: Array(501).fill({ _id: 'a' }) }],
 ])('more %s than a user would choose are refused', async (_, tbname, record) => {
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('413')
 })
 
-test('of a form’s lost answers only the last hundred count', () => {
+test('of the earlier saves that a form’s save corrects, only the last hundred count', () => {
   const keys = Array.from({ length: 1_000_000 }, (_, at) => `key ${at}`)
   expect(lateSaveKeys({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
 })

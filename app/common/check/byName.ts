@@ -26,14 +26,14 @@ const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : 
 const MONTH = 30 * DAY
 
 /** Values for parameters that the column does not set. */
-export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: number): Partial<CheckParameters> {
-  const id = idsOf(fa)[ind]!
+export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, place: number): Partial<CheckParameters> {
+  const id = idsOf(fa)[place]!
   const [before, after] = [now() - MONTH, now() + MONTH]
   return {
     str: myCol[id],
     fa,
     myCol,
-    ind,
+    ind: place,
     funStr: '5*6',
     minNum: 0,
     maxNum: 100_000_000,
@@ -62,23 +62,23 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, ind: nu
 }
 
 /** A value of 0 or an empty text in the column counts as none. */
-const bind = (names: (keyof CheckParameters)[], { param }: CheckCall, defaults: Partial<CheckParameters>) =>
+const parametersFor = (names: (keyof CheckParameters)[], { param }: CheckCall, defaults: Partial<CheckParameters>) =>
   Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
 
-/** Returns undefined if there is no such function. */
+/** Resolves undefined if there is no such function. One that answers with a plain value refuses nothing. */
 export async function callByName(call: CheckCall, defaults: Partial<CheckParameters>) {
   // the app's own catalogue counts until the server's has arrived
   const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)
   const found = checkNamed(call.name)
   if (!entry || !found) return undefined
-  const answer: CheckResult | unknown = await found.run(bind(entry.param, call, defaults), surroundings)
+  const answer: CheckResult | unknown = await found.run(parametersFor(entry.param, call, defaults), surroundings)
   return isResult(answer) ? answer : passed('')
 }
 
-/** The value on the form from which the function makes a number, if it does. */
+/** The value from which the function makes a number: when the user changes it, the form asks for a new number. */
 export function sourceOf(call: CheckCall, defaults: Partial<CheckParameters>): unknown {
   const found = checkNamed(call.name)
-  return found?.remadeOnChangeOf?.(bind(found.param, call, defaults))
+  return found?.remadeOnChangeOf?.(parametersFor(found.param, call, defaults))
 }
 
 const isResult = (answer: unknown): answer is CheckResult =>

@@ -72,10 +72,13 @@ test('a query tells whether it found anything, and rejects when it fails', async
   await expect(check.callFun(datar)).rejects.toThrow('down')
 })
 
-test('two new ids differ, and no check reads a spreadsheet file', async () => {
+test('new ids differ', () => {
   const ids = new Set(Array.from({ length: 1000 }, () => check.genID(10)))
   expect(ids.size).toBe(1000)
   expect([...ids].every((id) => /^[0-9a-z]+$/.test(id))).toBe(true)
+})
+
+test('objArrToExcel makes no spreadsheet, and tells the user so', async () => {
   await check.objArrToExcel('x', [])
   expect(modal).toHaveBeenCalledWith({ content: '仅H5可用', showCancel: false })
 })

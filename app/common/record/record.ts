@@ -38,12 +38,12 @@ export function refill(record: Doc, columns: Column[], focused = '') {
 
 export const emptyLine = ({ detail }: PageData) => fillDefaults({ ...detail.Col }, columnsOf(detail))
 
-const isHolder = (value: unknown): value is Doc => typeof value === 'object' && value !== null
+const isObjectOrList = (value: unknown): value is Doc => typeof value === 'object' && value !== null
 
 /** Ignores the order of fields, which the database forgets. Makes no copies: attendance has thousands of days. */
 function isSame(one: unknown, other: unknown): boolean {
   const [mine, theirs] = [toRaw(one), toRaw(other)]
-  if (!isHolder(mine) || !isHolder(theirs)) return mine === theirs
+  if (!isObjectOrList(mine) || !isObjectOrList(theirs)) return mine === theirs
   return (
     Array.isArray(mine) === Array.isArray(theirs) &&
     Object.keys(mine).every((id) => isSame(mine[id], theirs[id])) &&
@@ -64,7 +64,7 @@ export const changes = (record: Doc, loaded: Doc): Doc =>
 export interface Form {
   fa: PageData
   generated: Doc
-  uploads?: number
+  runningUploads?: number
 }
 
 /** Whether the user has typed something; numbers and sums that the form fills in do not count. */
@@ -75,7 +75,7 @@ export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): bool
   )
 }
 
-/** Puts into each line the record that it names: into piece work, for example, the delivered line and its goods. */
+/** Puts the record that a line names, such as a delivered line, into it from `quote`, and its goods from `quote1`. */
 export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
   for (const line of record.detail ?? []) {

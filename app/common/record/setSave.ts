@@ -133,7 +133,7 @@ export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswe
   await applyAnswer(fa, record, stored, saved)
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
-  const isChanged = Boolean(form.uploads) || isTyped(form, record, stored)
+  const isChanged = Boolean(form.runningUploads) || isTyped(form, record, stored)
   // `afterSave` does this when the form closes: here it stays open, and the user may never save again
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }

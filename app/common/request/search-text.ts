@@ -5,7 +5,7 @@ import type { Filter } from '#model/request.ts'
 /** Drops the full stop with which dictation ends, makes wide spaces ordinary ones, and a phone number one word. */
 export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
-/** Between two spaces in a row there is an empty word, which matches anything. */
+/** Where each word has a column of its own, two spaces in a row skip one: the empty word between them finds all. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
 /** Finds several words each in a field of its own (`apart`), or all together, with their spaces, in `name`. */
@@ -16,7 +16,7 @@ export const apartOrTogether = (text: string, apart: Filter, name: string): Filt
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
-/** Makes a test for candidates: one searched word in their shown texts is enough, others may be in hidden fields. */
+/** Tests what a combo box offers: one searched word in the shown text is enough, others may be in hidden fields. */
 export function anyWordOf(text: string) {
   const words = wordsIn(text).filter(Boolean)
   return (...shown: unknown[]) => !words.length || shown.some((one) => words.some((word) => isLike(one, word)))

@@ -43,7 +43,7 @@ export const editorState = (life: Life) => ({
   emptiedByChecks: markRaw(new Set<string>()),
   /** How often the form has refused a value, or got no answer to a check. A save stops when this rises. */
   refusals: 0,
-  uploads: 0,
+  runningUploads: 0,
   pending: markRaw(new Pending(life)),
   keepKeyboard: () => {},
 

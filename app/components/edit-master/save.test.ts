@@ -154,7 +154,7 @@ test('back in the network, a form hears that it was stored, and stays open if th
 })
 
 test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
-  const { record, on, reply } = formWithLostAnswer('采购部', { uploads: 1 })
+  const { record, on, reply } = formWithLostAnswer('采购部', { runningUploads: 1 })
   const saved = saveRecord(on, '', record)
   reply(arrived)
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])

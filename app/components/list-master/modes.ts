@@ -19,7 +19,7 @@ import { openFriend, loadFriends, pressFriend } from './friends.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
 import { toggleMark, openOpenItems, openRecordOfLine, openRecord, pick, setListArr } from './navigation.ts'
-import { pressRights, tickToBook, tickTotal } from './selection.ts'
+import { pressRights, tickToBook, tickPartnerTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
 type Query = Partial<Datar> & { tbname: string }
@@ -164,7 +164,7 @@ const modes: Record<string, Mode> = {
     load: openTotals,
     insteadOfAddButton: '请选择',
     tap: openOpenItems,
-    longPress: tickTotal,
+    longPress: tickPartnerTotal,
     forbidsDeleting: true,
   },
   // the open records of one partner

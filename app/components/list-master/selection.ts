@@ -27,7 +27,7 @@ export function tickToBook(list: List, row: Doc) {
   tickAnew(list, row)
 }
 
-export function tickTotal(list: List, row: Doc) {
+export function tickPartnerTotal(list: List, row: Doc) {
   showTools(list, { excelout: true, print: true, share: true })
   tickToBook(list, row)
 }

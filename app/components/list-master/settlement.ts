@@ -95,9 +95,12 @@ const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
 /** Settles the items that the user has confirmed. Then the list loads anew, also after a refusal: it was out of date. */
-export async function batchListYes(list: List, fa: PageData, items: Doc[], seen: Doc = {}) {
+export async function batchListYes(list: List, fa: PageData, items: Doc[], seenAdvances: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
-  const made = unansweredBefore(list, fa, confirmed) ?? { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
+  const made = unansweredBefore(list, fa, confirmed) ?? {
+    ...settlementOf(fa, items, list.fa.quote.tbname),
+    ...seenAdvances,
+  }
   const record = await storeSettlement(list, fa, confirmed, made)
   await pullDownRefresh(list)
   if (record) await tellDone(list, `${nameOf(fa)}完成！${creditsLeftOut(record)}`, record)
@@ -116,12 +119,12 @@ interface Round {
 async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | undefined> {
   const open = itemsBehind(list, total)
   const sumOnList = total.dueAmount
-  const { words: advances, seen } = await advancesOf(fa, total._id)
+  const { words: advances, seen: seenAdvances } = await advancesOf(fa, total._id)
   const begun = unansweredBefore(list, fa, open.confirmed)
   if (begun) return { open, record: begun, openCount: total.p_ids, openSum: sumOnList, sumOnList, advances }
   const items = await open.firstItems()
   if (!items.length) return undefined
-  const record = { ...settlementOf(fa, items, list.fa.quote.tbname), ...seen }
+  const record = { ...settlementOf(fa, items, list.fa.quote.tbname), ...seenAdvances }
   const all = items.length < list.fa.pageSize ? undefined : await open.currentTotal()
   const openSum = all ? all.dueAmount : totalOf(record.detail)
   return { open, record, openCount: all?.p_ids ?? items.length, openSum, sumOnList, advances }

@@ -15,5 +15,8 @@ test('home is the tab above a page, and the entry tab for pages outside the tabs
   const isTab = (route: string) => route.startsWith('pages/tabbar/')
   expect(tabOf('pages/tabbar/tabbar-5/group/List', isTab)).toBe('/pages/tabbar/tabbar-5/tabbar-5')
   expect(tabOf('pages/color/List', isTab)).toBe('/pages/tabbar/tabbar-1/tabbar-1')
+})
+
+test('from a page to the root there is a step up for each folder', () => {
   expect(pathToRoot('pages/tabbar/tabbar-5/group/List')).toBe('../../../../')
 })

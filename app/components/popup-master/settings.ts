@@ -1,4 +1,4 @@
-/** Reads and changes the settings of a column for their form. */
+/** For the popup in which a user tries out other settings of a form's column, until he leaves the page. */
 import type { Column } from '#model/table.ts'
 import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 
@@ -17,14 +17,13 @@ interface ChosenType {
   funs: ChosenCheck[]
 }
 
-/** Settings that the form leaves out: only the designer or the system sets them. */
-export const notInForm = ['id', 'isEdit', 'source', 'dataConfig', 'items']
+export const hiddenSettings = ['id', 'isEdit', 'source', 'dataConfig', 'items']
 
-const source = (names: number) => ({ DataSource: '', tbName: '', goToURL: '', colName: Array(names).fill('') })
+const emptySource = (columns: number) => ({ DataSource: '', tbName: '', goToURL: '', colName: Array(columns).fill('') })
 
 const defaults: Record<string, () => unknown> = {
   valueType: () => [{ name: '不限', value: 'text', funs: [] }],
-  dataConfig: () => ({ id: source(1), source: source(3) }),
+  dataConfig: () => ({ id: emptySource(1), source: emptySource(3) }),
   isPrint: () => true,
   hidden: () => false,
   readOnly: () => false,
@@ -38,7 +37,7 @@ export const attributesOf = (column: Column) => column as unknown as Record<stri
 
 export function addMissingSettings(column: Column) {
   for (const [key, make] of Object.entries(defaults))
-    // a list without items holds texts and no records
+    // a list column without items holds texts that the user types
     if (key !== 'items' || column.type !== 'array') attributesOf(column)[key] ??= make()
 }
 

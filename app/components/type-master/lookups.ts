@@ -49,12 +49,12 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   else offerFromOtherTable(form, column, rows, text, page)
 }
 
-function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, adds: boolean) {
-  const known = adds ? (form.candidates[id] ?? source) : []
+function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, keepsKnown: boolean) {
+  const known = keepsKnown ? (form.candidates[id] ?? source) : []
   form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** Each field offers what other records have there. If the user types a stored one again, the form changes that. */
+/** The first fields offer what other records have there. If all equal a stored article, the form changes that one. */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {
   const first = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
   if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)

@@ -18,10 +18,12 @@ export function valuesOf(condition: unknown): unknown[] | undefined {
   return Array.isArray(among) ? among : undefined
 }
 
+const CHARACTERS_IN_A_WRITE = 50_000
+
 /** Other users load these records in their lists: a long one would slow down their phones. */
 export const limitedRecordSize = {
   longest: 300_000,
   check(_me: Caller, { record }: { record: Doc }) {
-    if (record.$push || JSON.stringify(record).length > 50_000) throw new Refusal('内容过长', 413)
+    if (record.$push || JSON.stringify(record).length > CHARACTERS_IN_A_WRITE) throw new Refusal('内容过长', 413)
   },
 }

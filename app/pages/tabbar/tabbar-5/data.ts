@@ -37,6 +37,7 @@ export default {
   ],
   /** The least height of the profile's header, in pixels. */
   headHeight: 140,
+  /** The profile tab shows `noapp`, and the drawer of the account's form `app`. */
   drawerData: {
     noapp: [
       companies,

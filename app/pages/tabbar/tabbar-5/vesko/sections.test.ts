@@ -6,7 +6,7 @@ const read = (list: { title: string }[]) => list.map(({ title }) => title).join(
 
 test.each<[string, number, -1 | 1, number | string, string]>([
   ['down past the next one', 1, 1, 2, '头乙甲'],
-  ['up again', 2, -1, 1, '头乙甲'],
+  ['up past the one before', 2, -1, 1, '头乙甲'],
   ['never over the head', 1, -1, '已经处于置顶，无法上移', '头甲乙'],
   ['nor past the end', 2, 1, '已经处于置底，无法下移', '头甲乙'],
   ['without a choice nowhere', -1, 1, -1, '头甲乙'],
@@ -15,7 +15,7 @@ test.each<[string, number, -1 | 1, number | string, string]>([
   expect([move(list, place, way), read(list)]).toEqual([result, order])
 })
 
-test('after a deletion the next section is chosen', () => {
+test('after a deletion the next section is chosen; the head can’t be deleted', () => {
   const list = sections('头甲乙')
   expect([remove(list, 1), read(list)]).toEqual([1, '头乙'])
   expect([remove(list, 1), read(list)]).toEqual([-1, '头'])

@@ -28,8 +28,9 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     if (!times.length || !(row.jobNum || name)) continue
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
-    // some machines number the workers themselves: a row may have the name of one and the number of another
-    if (!person?.jobNum || (name !== person.name && byName.has(name))) {
+    // some machines number the workers themselves: the number of one may stand beside the name of another
+    const isNameOfAnother = name !== person?.name && byName.has(name)
+    if (!person?.jobNum || isNameOfAnother) {
       notOnStaff.add(`${row.jobNum ?? ''}${name}`)
       continue
     }
