@@ -19,12 +19,12 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         const check = this.fa.permission.add
         this.fa.tool.importRows = { comm: 'importRows', img: 'excelin.png', cnName: '导入Excel', check }
       },
-      navbarClick(command: string | Doc[]) {
-        if (typeof command !== 'string') void this.importRows(command)
-        else if (command === 'importRows') void this.choose()
-        else entityPage.methods!.navbarClick.call(this, command)
+      navbarClick(commandOrRows: string | Doc[]) {
+        if (typeof commandOrRows !== 'string') void this.importRows(commandOrRows)
+        else if (commandOrRows === 'importRows') void this.importFile()
+        else entityPage.methods!.navbarClick.call(this, commandOrRows)
       },
-      async choose() {
+      async importFile() {
         const [file] = await chooseFiles({ several: false, accept: '.xlsx,.xls' })
         if (!file) return
         const table = await readSheet(file, titles).catch(({ message }) => void toast(message))

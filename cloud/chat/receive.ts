@@ -71,15 +71,15 @@ async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { 
 }
 
 async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isMore: boolean }> {
-  const found = await tx.query<{ doc: Doc; waiting: number }>(sql`
-    select doc, waiting from (
-      select doc, register_date, _id, count(*) over () as waiting,
+  const found = await tx.query<{ doc: Doc; total: number }>(sql`
+    select doc, total from (
+      select doc, register_date, _id, count(*) over () as total,
         row_number() over oldest as place, sum(length(doc::text)) over oldest as length
       from (select doc, register_date, _id ${waitingFor(uid)} order by register_date, _id limit ${MOST_MESSAGES}::int) as waiting
       window oldest as (order by register_date, _id)) as message
     where place = 1 or length <= ${LONGEST_BATCH}::int order by register_date, _id`)
-  const waiting = found[0]?.waiting ?? 0
-  return { messages: found.map(({ doc }) => doc), isMore: waiting === MOST_MESSAGES || waiting > found.length }
+  const total = found[0]?.total ?? 0
+  return { messages: found.map(({ doc }) => doc), isMore: total === MOST_MESSAGES || total > found.length }
 }
 
 /** A message that was not sent by `sendChat` may call anything a picture: it is shown as a text. */

@@ -21,6 +21,7 @@ export const generators = {
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
       const asked = { field, param: { codeCnName, len }, taken: tableArray }
+      // a new code also takes the place of an old one
       return numberFromServer(app, fa, { ...myCol, [field]: '' }, asked, '转换字母失败')
     },
   }),
@@ -75,14 +76,15 @@ async function numberFromServer(
   messageWithoutSource = '转换失败',
 ) {
   if (record[field]) return passed('已有数据，取消转换', record[field])
-  // numbers are made of plain fields: lines and attachments need not be sent
-  const plain = Object.fromEntries(Object.entries(record).filter(([, value]) => typeof value !== 'object'))
+  const withoutLinesAndFiles = Object.fromEntries(
+    Object.entries(record).filter(([, value]) => typeof value !== 'object'),
+  )
   const { number, isMade: hasSource } = await app.nextNumber({
     ...asked,
     ...ownerFilter(fa, app),
     tbname: fa.tbname,
     field,
-    record: plain,
+    record: withoutLinesAndFiles,
   })
   return number ? passed('转换成功', number) : failed(hasSource ? '转换失败' : messageWithoutSource, '')
 }
