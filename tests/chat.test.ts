@@ -318,9 +318,10 @@ test('after an outage an open chat shows all missed messages below the old ones,
   await boss.page.unroute('**/fn/receiveChat')
   await expect.poll(() => messagesOn(boss)).toContain('停11')
   const scroller = boss.shown().locator('.page-scroll')
+  const scrollUpAgain = () => scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
   await expect
     .poll(async () => {
-      await scroller.evaluate((page) => page.scrollTo(0, page.scrollTop ? 0 : 1))
+      await scrollUpAgain()
       return othersMessages(await messagesOn(boss)).length
     })
     .toBe(12)

@@ -7,7 +7,7 @@ const MOBILE = '13700000077'
 
 test('a new user who follows the buttons founds a company and books a delivery, and nothing is refused', async () => {
   const { page, shown, tap, field, input, finish, dialog, answer, route, titles } = office.mine
-  const type = (id: string, text: string) => input(id).fill(text)
+  const fillIn = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => expect.poll(route).toContain(end)
 
   await page.goto('/')
@@ -27,7 +27,7 @@ test('a new user who follows the buttons founds a company and books a delivery, 
   await page.getByRole('tab', { name: '工作台' }).tap()
   await isAt('tabbar-3')
   await tap('创建组织')
-  await type('groupname', '青木工坊')
+  await fillIn('groupname', '青木工坊')
   await finish()
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
   expect(await shown().getByText('创建组织').count()).toBe(0)
@@ -40,20 +40,20 @@ test('a new user who follows the buttons founds a company and books a delivery, 
   await isAt('groupBook/List')
   await tap('去添加')
   await isAt('groupBook/Edit')
-  await type('nickname', '白鹭茶行')
+  await fillIn('nickname', '白鹭茶行')
   await finish()
   await isAt('outProduct/Edit')
   await tap('增加明细')
   await isAt('product/List')
   await tap('去添加')
   await isAt('product/Edit')
-  await type('name', '礼盒')
+  await fillIn('name', '礼盒')
   await finish()
   await isAt('detail/Edit')
-  await type('quantity', '4')
+  await fillIn('quantity', '4')
   await finish()
   await isAt('outProduct/Edit')
-  await type('names', '第一单')
+  await fillIn('names', '第一单')
   await finish()
   await expect.poll(titles).toEqual(['白鹭茶行'])
 

@@ -9,7 +9,7 @@ const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
 test('after a part payment the user is told what is left, and sees it on every list and form', async () => {
   const { boss, mine } = office
   const { open, field, tap, says, card, input } = mine
-  const type = (id: string, text: string) => input(id).fill(text)
+  const fillIn = (id: string, text: string) => input(id).fill(text)
   const supplier = '木棉文具'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
   const bag = await boss.store('T_Product', { name: '布袋', unit: '只', unitPrice: 5.5, existCount: 5000 })
@@ -22,12 +22,12 @@ test('after a part payment the user is told what is left, and sees it on every l
   await tap('增加明细')
   await card('开学一批').first().click()
   await expect.poll(() => input('unitPrice').inputValue()).toBe('5500')
-  await type('unitPrice', '3500')
+  await fillIn('unitPrice', '3500')
   await expect.poll(() => input('amount').inputValue()).toBe('3500')
-  await type('amount', '3000')
+  await fillIn('amount', '3000')
   await expect.poll(() => input('unitPrice').inputValue()).toBe('3000')
   await mine.command('确定')
-  await type('names', '首付')
+  await fillIn('names', '首付')
   await tap('保存')
   await says('还差2500，仍列为未结')
   await closed()
@@ -49,7 +49,7 @@ test('after a part payment the user is told what is left, and sees it on every l
   await card('开学一批').first().click()
   await expect.poll(() => input('unitPrice').inputValue()).toBe('2500')
   await mine.command('确定')
-  await type('names', '尾款')
+  await fillIn('names', '尾款')
   await tap('保存')
   await expect.poll(() => boss.first('T_outProduct', { names: '开学一批' })).toMatchObject({ used: 1, rest: 0 })
   expect(mine.errors).toEqual([])
@@ -58,7 +58,7 @@ test('after a part payment the user is told what is left, and sees it on every l
 test('after a part of the pieces is booked to a worker, the next booking begins with the rest', async () => {
   const { boss, mine } = office
   const { open, shown, field, tap, says, card, command, input } = mine
-  const type = (id: string, text: string) => input(id).fill(text)
+  const fillIn = (id: string, text: string) => input(id).fill(text)
   await boss.store('T_staff', { name: '沈秋分', state: '1' })
   const bag = await boss.store('T_Product', { name: '提袋', unit: '只', unitPrice: 2, existCount: 5000 })
   const line = { productId: { _id: bag }, name: '提袋', quantity: 1500, unit: '只', unitPrice: 2, amount: 3000 }
@@ -68,13 +68,13 @@ test('after a part of the pieces is booked to a worker, the next booking begins 
     await command('确定')
     await field('supplier').click()
     await card('沈秋分').first().click()
-    await type('names', '做提袋')
+    await fillIn('names', '做提袋')
     await shown().locator('.field-line').first().click()
     await expect.poll(() => field('quantity').locator('input').inputValue()).toBe(left)
   }
   await open(`${GROUP}/production/work/ListWait?waitId=${gid}&back=1`)
   await beginWork('1500')
-  await type('quantity', '600')
+  await fillIn('quantity', '600')
   await command('确定')
   await tap('保存')
   await says('还差900，仍列为未结')

@@ -74,12 +74,12 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
 ])('%s is stored, its answer gets lost,', (what, address, tbname, name, fill) => {
   const open = () => office.mine.open(`${GROUP}/${address}=${gid}&back=1`)
   const stored = (text: string) => office.boss.find(tbname, { [name]: text })
-  const type = (text: string) => input(name).fill(text)
+  const fillIn = (text: string) => input(name).fill(text)
 
   async function saveInLift(text: string) {
     await begin(address)
     await fill()
-    await type(text)
+    await fillIn(text)
     const leaveLift = await loseAnswer()
     expect(await said()).not.toContain('尚未保存')
     expect(await stored(text)).toHaveLength(1)
@@ -95,7 +95,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     await says('之前的内容已经保存：')
     await expect.poll(() => input(name).inputValue()).toBe('')
     await fill()
-    await type('海棠')
+    await fillIn('海棠')
     await finish()
     await expect.poll(() => stored('海棠')).toHaveLength(1)
     expect(await stored('山茶')).toHaveLength(1)
@@ -131,7 +131,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   test('and the user corrects it: the correction changes the same record', async () => {
     const before = await stock()
     const leaveLift = await saveInLift('玉兰')
-    await type('杜鹃')
+    await fillIn('杜鹃')
     await leaveLift()
     await says('之前的内容已经保存，后来的修改还没有保存')
     await finish()
@@ -143,7 +143,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   test('and the app ends after a correction: the correction is not taken for a new record', async () => {
     const { page } = office.mine
     const leaveLift = await saveInLift('芍药')
-    await type('牡丹')
+    await fillIn('牡丹')
     await leaveLift()
     await page.reload()
     await dialog().getByText('之前的内容已经保存，后来的修改还没有保存').waitFor()

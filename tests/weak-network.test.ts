@@ -75,7 +75,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
   const { page, open, route, shown, tap, field, card, titles, input } = mine
   await page.goto('/')
   const seen = await weaken(page)
-  const type = (id: string, text: string) => input(id).fill(text)
+  const fillIn = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => async () => (await route())?.endsWith(end)
 
   await until(isAt('/login'), () => open('/pages/tabbar/tabbar-5/login/login'))
@@ -115,7 +115,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
     () => field('names').isVisible(),
     () => tap('确定'),
   )
-  await type('names', '雨天')
+  await fillIn('names', '雨天')
   await until(
     async () => !(await isAt('/Edit')()),
     () => tap('保存'),
@@ -126,8 +126,8 @@ test('a user in a weak network stores everything once, and no page waits for eve
     () => field('jobNum').isVisible(),
     () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),
   )
-  await type('name', '李雷')
-  await type('jobNum', '1002')
+  await fillIn('name', '李雷')
+  await fillIn('jobNum', '1002')
   await input('name').click()
   await until(
     async () =>
