@@ -35,7 +35,7 @@ const base64Of = (piece: Blob) =>
     reader.readAsDataURL(piece)
   })
 
-/** iOS opens files from its sharing sheet. If the user closes that, nothing has failed. */
+/** On iOS the user opens and saves files from the sharing sheet. If he closes it, nothing has failed. */
 const openAt = async (uri: string) => (system === 'android' ? askPhone('Phone', 'open', { uri }) : share(uri))
 
 const share = (uri: string): Promise<boolean> =>

@@ -8,7 +8,7 @@ import { ready } from '#app/common/page/ready.ts'
 import { startLoading as fillPageData } from '#app/common/page/page.ts'
 import { isOnTrial } from '#app/common/page/rights.ts'
 import { enterShare } from '#app/common/session/share.ts'
-import { isOpenerGone } from '#app/components/type-master/page-answer.ts'
+import { hasLostItsForm } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
@@ -24,7 +24,7 @@ export default defineComponent({
   extends: barPage,
   data: () => ({ started: false }),
   onLoad(options) {
-    if (isOpenerGone(options)) return void this.$page.leave()
+    if (hasLostItsForm(options)) return void this.$page.leave()
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))

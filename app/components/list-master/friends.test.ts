@@ -57,7 +57,7 @@ test('a tool changes the friend whom the user has pressed, also after new messag
   await changePressed(list, 'delFriend')
   expect(changeFriends).toHaveBeenCalledWith({ _id: 'f0' }, expect.anything())
 
-  // the user presses the next friend before the server has answered about the first one
+  // the user presses the next friend before the server has answered that the first one is a contact already
   vi.mocked(list.$emit).mockClear()
   let answer = (_: Doc[]) => {}
   vi.mocked(rowsOf).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
@@ -66,5 +66,5 @@ test('a tool changes the friend whom the user has pressed, also after new messag
   answer([{}])
   await late
   expect(list.$emit).toHaveBeenCalledTimes(1)
-  expect(list.fa.tool.addStaff!.check).toBe(true)
+  expect(list.fa.tool.addGroupBook!.check).toBe(true)
 })

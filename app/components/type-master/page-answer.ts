@@ -16,7 +16,7 @@ const waitingForms: symbol[] = []
 const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
 /** The phone has ended the app while the user was on such a page: no form waits for its answer any more. */
-export const isOpenerGone = (options: Record<string, string>) =>
+export const hasLostItsForm = (options: Record<string, string>) =>
   ANSWER_OPTIONS.some((option) => option in options) && !waitingForms.length && pageStack().length === 1 && depth() > 0
 
 /** Resolves what the page hands back, or undefined if the user comes back without an answer. */
