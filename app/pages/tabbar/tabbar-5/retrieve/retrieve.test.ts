@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { CLOSED } from '#model/sign-in.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { call, CloudError } from '#app/kit/cloud.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -13,9 +14,9 @@ vi.mock('#app/kit/dialogs.ts', () => ({
 }))
 vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
-const closed = (_id: string) => [{ _id, username: 'del_13100000001', telphone: 'del_13100000001' }]
+const foundClosed = (_id: string) => [{ _id, username: `${CLOSED}13100000001`, telphone: `${CLOSED}13100000001` }]
 
-test('a user who has missed the answer to his restoring reads at his next search that it has worked', async () => {
+test('a user whose account was restored, but who got no answer, is told so when he searches again', async () => {
   const { data, methods } = retrieve as any
   const page = {
     ...data(),
@@ -24,7 +25,8 @@ test('a user who has missed the answer to his restoring reads at his next search
     check: { telphone: () => true },
     $page: { leave: vi.fn() },
   }
-  vi.mocked(zuvData).mockResolvedValueOnce(closed('old')).mockResolvedValueOnce(closed('new'))
+  // the user gives up the new account of his number for the old one: the server closes it in exchange
+  vi.mocked(zuvData).mockResolvedValueOnce(foundClosed('old')).mockResolvedValueOnce(foundClosed('new'))
   vi.mocked(call)
     .mockRejectedValueOnce(new CloudError('该手机号已注册了新账号', 409, ['new']))
     .mockRejectedValueOnce(new CloudError('连接失败', 0))
