@@ -162,7 +162,7 @@ export interface TableData extends PageSettings {
   /** The page on which a record opens, if not "Edit". */
   formPage?: string
   /** The column with the name of a record, if it is not the first. Searches begin there. */
-  calledBy?: string
+  nameColumn?: string
   /** The field with a time by which lists for picking are sorted, the latest first. */
   pickersSortBy?: string
   /** The table with the purchases of these articles: a new line gets the price of the last one. */
@@ -172,7 +172,7 @@ export interface TableData extends PageSettings {
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
   endless?: Record<string, string>
   /** A company can pick each record only once for the same table. Lists for picking leave out those it has. */
-  boundOnce?: boolean
+  pickedOnce?: boolean
   /** The lines pay workers for work on delivered goods, by the price of the goods. */
   isPieceWork?: boolean
   /** The rows of a new company, column by column. The lists are equally long. */

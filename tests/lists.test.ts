@@ -137,7 +137,7 @@ test('a user picks goods with their quantities, and no more than are in stock', 
   await card('数量：25').waitFor()
 })
 
-test('a list that failed without a network loads as soon as there is one', async () => {
+test('a list that failed without a network loads by itself as soon as there is one', async () => {
   const { page, open, titles, shown } = office.mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await shown().locator('.tile-grid button').first().waitFor()

@@ -17,7 +17,7 @@ export interface Write {
   isTrialDeletion?: boolean
 }
 
-/** A table's own work around the usual write, which it runs by calling `writeAsUsual`. */
+/** A table's own work around `writeAsUsual`, such as new sums for a voucher whose line a user has changed. */
 export type Writer = (write: Write, writeAsUsual: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
 /** Puts one table's own work around another's: `outer` runs `inner` in place of the usual write. */

@@ -53,7 +53,7 @@ async function vouchersWithPartner(
   return find(tx, tbname, { $and: [own, rows] }, { pageSize })
 }
 
-/** A colleague may have entered the same invoice this week, which would then be owed twice. */
+/** The same invoice, if a colleague has entered it this week. A settlement has none: it names what it pays. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))

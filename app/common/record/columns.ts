@@ -5,4 +5,4 @@ export { idsOf, titlesOf } from '#model/check/record.ts'
 
 export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
 
-export const nameField = (fa: PageData): string => fa.calledBy ?? idsOf(fa)[0]!
+export const nameField = (fa: PageData): string => fa.nameColumn ?? idsOf(fa)[0]!

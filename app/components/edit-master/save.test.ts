@@ -308,7 +308,7 @@ test.each([
 
 test.each([
   ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
-  ['an account without the name by which people call it', { calledBy: 'nickname' }, {}, '昵称不能为空', 'nickname'],
+  ['an account without the name by which people call it', { nameColumn: 'nickname' }, {}, '昵称不能为空', 'nickname'],
 ])('a user who saves %s is led to the missing field', async (_, own, emptied, message, field) => {
   const on = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })
   Object.assign(on.fa, own)

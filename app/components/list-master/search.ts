@@ -60,7 +60,7 @@ export function soughtColumns(fa: PageData): Column[] {
   const columns = columnsOf(fa)
   return columns.slice(
     Math.max(
-      columns.findIndex(({ id }) => id === fa.calledBy),
+      columns.findIndex(({ id }) => id === fa.nameColumn),
       0,
     ),
   )

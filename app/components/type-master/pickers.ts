@@ -61,7 +61,7 @@ async function pickRecord(form: Form, ind: number, accountsTaken: string[]) {
 /** The list then leaves out the accounts that the company has picked already, for its staff for example. */
 async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
-  if (!placeOf(selTbname ?? '')?.data.boundOnce) return []
+  if (!placeOf(selTbname ?? '')?.data.pickedOnce) return []
   const { tbname } = form.fa
   const reference = `${id}_fid`
   const rows = await rowsOf({

@@ -19,9 +19,9 @@ export default {
   tbname: 'uni-id-users',
   mainID: 'uid',
   rowsOf: 'accounts',
-  calledBy: 'nickname',
+  nameColumn: 'nickname',
   isFoundByIdAlone: true,
-  boundOnce: true,
+  pickedOnce: true,
   tb_options: {
     tbname: '用户',
     ...sheet(),
