@@ -1,4 +1,4 @@
-/** Settings of a table for its pages. Without a setting they are like all other pages. */
+/** What a table may set for its pages. `app/common/data/com.ts` explains it, and has the values for all others. */
 import type { Doc, Projection, ZuvEvt } from './request.ts'
 
 export interface Tool {

@@ -56,8 +56,8 @@ test('a user pastes customers from another program, and is told which cells do n
     await mine.dialog().waitFor({ state: 'hidden' })
   }
   await paste(0, lines, `第${y + 8}行 公司简称：山`)
-  const address = 7
-  await paste(address, [[customers[0]!.address, '空运']], '送货方式：空运')
+  const addressColumn = 7
+  await paste(addressColumn, [[customers[0]!.address, '空运']], '送货方式：空运')
   await cell(y + 7, 0).click()
   await type('客户7')
   await press('Enter')

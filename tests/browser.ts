@@ -7,8 +7,8 @@ import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
-/** Chromium's features that are switched off. The list replaces Playwright's, which all lines but the first repeat. */
-const needless = [
+/** Features of Chromium. This list replaces that of Playwright, which all lines but the first repeat. */
+const disabledFeatures = [
   // the hidden address bar would load pages of its own, and the network check stop pages that ask for their icon
   'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
   'AvoidCorsURLLoaderRestartOnRedirect,AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,PaintHolding',
@@ -24,7 +24,7 @@ export async function launch() {
       '--disable-quic',
       '--no-first-run',
       '--disable-background-networking',
-      `--disable-features=${needless}`,
+      `--disable-features=${disabledFeatures}`,
       // a microphone that hears a beep each second, and needs no permission
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
@@ -190,8 +190,10 @@ function storeToken(token: string) {
   if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
 }
 
+const ANY = /^/
+
 /** Holds back the requests to an address that contain these words. Resolves a function that sends them. */
-export async function holdRequests(page: Page, address: string, words = /^/) {
+export async function holdRequests(page: Page, address: string, words = ANY) {
   let go = () => {}
   const free = new Promise<void>((resolve) => (go = resolve))
   await page.route(address, async (route) => {
@@ -202,7 +204,7 @@ export async function holdRequests(page: Page, address: string, words = /^/) {
 }
 
 /** Requests that contain these words arrive, but their answers get lost. Resolves a function that ends this. */
-export async function loseAnswers(page: Page, address: string, words = /^/) {
+export async function loseAnswers(page: Page, address: string, words = ANY) {
   let isWeak = true
   await page.route(address, async (route) => {
     if (!isWeak || !words.test(route.request().postData() ?? '')) return route.fallback()

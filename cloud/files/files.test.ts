@@ -87,7 +87,7 @@ test('only signed-in people store files', async () => {
 })
 
 /** Sends pieces without announcing their length; resolves the answer's status, or undefined when there is none. */
-const stream = (pieces: Buffer[], conclude: (sent: ClientRequest) => unknown = (sent) => sent.end()) =>
+const stream = (pieces: Buffer[], end: (sent: ClientRequest) => unknown = (sent) => sent.end()) =>
   new Promise<number | undefined>((resolve) => {
     const { port } = server.server.address() as AddressInfo
     const headers = { authorization: 'Bearer me', 'content-type': 'x/y' }
@@ -96,7 +96,7 @@ const stream = (pieces: Buffer[], conclude: (sent: ClientRequest) => unknown = (
     )
     sent.on('error', () => resolve(undefined))
     for (const piece of pieces) sent.write(piece)
-    conclude(sent)
+    end(sent)
   })
 
 test('a file at the limit is refused, announced or not, and one below it is stored', async () => {

@@ -64,9 +64,9 @@ test('an operator who moves or opens another user’s books is told so, and leav
 })
 
 test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a server, with all that it has', async () => {
-  const own = await temporaryDatabase(process.env.DATABASE_URL!)
-  atEnd(own.drop)
-  const [embedded, served] = [readSettings({ DATA_DIR }), readSettings({ DATA_DIR, DATABASE_URL: own.url })]
+  const office = await temporaryDatabase(process.env.DATABASE_URL!)
+  atEnd(office.drop)
+  const [embedded, served] = [readSettings({ DATA_DIR }), readSettings({ DATA_DIR, DATABASE_URL: office.url })]
   await expect(moveBooks(served, () => {})).rejects.toThrow('no books')
 
   const before = await open(embedded)
@@ -107,9 +107,9 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
   await expect(openBooks(embedded)).rejects.toThrow('have moved')
   // on a new machine the operator has put the data folder back, and not yet the database
-  const second = await temporaryDatabase(process.env.DATABASE_URL!)
-  atEnd(second.drop)
-  const unfilled = await open({ ...served, databaseUrl: second.url })
+  const emptyDatabase = await temporaryDatabase(process.env.DATABASE_URL!)
+  atEnd(emptyDatabase.drop)
+  const unfilled = await open({ ...served, databaseUrl: emptyDatabase.url })
   expect(unfilled.said).toEqual([expect.stringContaining('put back what pg_dump has kept')])
   await unfilled.close()
   rmSync(join(DATA_DIR, 'database.moved'))
