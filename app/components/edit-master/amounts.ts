@@ -53,12 +53,13 @@ function convert(editor: Editor, event: MainEvent, line: Doc) {
 
 function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   const { fa, calculateData, pending } = editor
+  const [, , , typedField] = event
   const columns = idsOf(fa)
   // the user has just emptied a field: if he leaves it so, it gets its default back
   const filled = { ...record }
   refill(filled, columnsOf(fa))
   // what follows from the field that he has just left must not overwrite the amount that he is typing
-  const changed = editor.focusedField() === 'amount' ? 'amount' : event[3]
+  const changed = editor.focusedField() === 'amount' ? 'amount' : typedField
   Object.assign(record, amountsOf(filled, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'

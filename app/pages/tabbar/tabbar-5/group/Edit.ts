@@ -30,8 +30,9 @@ export default defineComponent({
     },
     editEvent(event: MainEvent) {
       EditPage.methods!.editEvent.call(this, event)
+      const [, kind] = event
       // a user who had no company goes to work in the one that he has saved
-      if (event[1] === 'listEvent') void getGroupInfo().catch(() => {})
+      if (kind === 'listEvent') void getGroupInfo().catch(() => {})
     },
   },
 })

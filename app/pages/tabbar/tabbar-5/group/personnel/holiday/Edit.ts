@@ -9,9 +9,9 @@ export default editPage(data, {
   otherSuffix: '详情',
   lockedOnceStored: [],
   calculate(event) {
-    if (event?.[0] !== START_COLUMN) return
+    const [column, , leave] = event ?? []
     // a leave that would end before it begins lasts one day, until the user chooses another end
-    const [, , leave] = event
-    if (leave.endDate && leave.startDate > leave.endDate) leave.endDate = leave.startDate + DAY
+    if (column === START_COLUMN && leave.endDate && leave.startDate > leave.endDate)
+      leave.endDate = leave.startDate + DAY
   },
 })

@@ -18,7 +18,8 @@ export default defineComponent({
     editEvent(event: MainEvent) {
       // a spreadsheet hears this, if the user has typed there an article that is not stored yet
       this.$page.tellOpener('someEvent', event)
-      if (event[1] !== 'listEvent') this.events()[event[1]]?.(event)
+      const [, kind] = event
+      if (kind !== 'listEvent') this.events()[kind]?.(event)
       else if (this.fa.tool.save) this.fa.tool.save.check = true
     },
   },

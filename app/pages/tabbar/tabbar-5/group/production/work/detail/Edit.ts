@@ -4,6 +4,8 @@ import data from './data.ts'
 
 export default linePage(data, {
   calculate(event) {
-    if (event) event[2].amount = pieceWorkPay(event[2])
+    if (!event) return
+    const [, , line] = event
+    line.amount = pieceWorkPay(line)
   },
 })
