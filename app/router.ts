@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 
 type Load = () => Promise<Component>
 
-/** Leaves out the descriptions, tests and parts that stand beside the pages. */
+/** All pages, without the descriptions, tests and parts beside them. One popup has the address of a page, too. */
 const files = import.meta.glob<Component>(
   [
     '/app/pages/**/*.{ts,vue}',

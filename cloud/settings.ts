@@ -33,7 +33,7 @@ export interface Settings {
   appOrigins: string[]
   /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: keeps help texts, versions and the about page, reads feedback. */
   administrator: Account
-  /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the account behind the sign-in page's trial button, open to every visitor. */
+  /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the trial account, to which a button signs in anybody. */
   demo: Account
   /** DEMO_GROUP_ID: the company that users without one of their own look at. */
   demoGroupId: string

@@ -147,7 +147,7 @@ export interface TableData extends PageSettings {
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */
   closedToStaff?: boolean
-  /** Private records. The trial account stores none, since every visitor can sign in to it. */
+  /** Private records. The trial account stores none, since anybody can sign in to it. */
   isPrivate?: boolean
   /** The server deletes no company with such records. The refusal says this, with their number for the N. */
   blocksCompanyDeletion?: string

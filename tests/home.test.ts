@@ -23,10 +23,10 @@ const storedCharts = ({ page }: Phone): Promise<Doc> =>
 test('the home tab shows the figures of the records, also around midnight in China', async () => {
   const { boss, mine } = office
   const { year, month } = chinaParts(now())
-  const begins = chinaTime(year, month - 2)
+  const monthBegins = chinaTime(year, month - 2)
   for (const [amount, register_date] of [
-    [1000.4, begins - 1],
-    [200.3, begins],
+    [1000.4, monthBegins - 1],
+    [200.3, monthBegins],
     [50_000, chinaTime(year, month - 5) - 1],
   ])
     await boss.store('T_inMoney', { amount, register_date, supplier: '云朵烘焙' })
@@ -61,13 +61,13 @@ test('the home tab shows the figures of the records, also around midnight in Chi
   const [work, done, delivered, staff] = await Promise.all(
     ['T_work', 'T_workDetail', 'T_outDetail', 'T_staff'].map((tbname) => boss.find(tbname, { gid })),
   )
-  const soldFor = ({ _id }: Doc) => {
+  const salesValueOf = ({ _id }: Doc) => {
     const lines = done!.filter(({ sid }) => sid === _id).map(({ productId }) => productId?._id ?? productId)
     return amounts(delivered!.filter((one) => lines.includes(one._id)))
   }
   for (const { name, data } of output) {
     const own = work!.filter(({ supplier_fid }) => staff!.find(({ _id }) => _id === supplier_fid)?.name === name)
-    expect(data).toEqual(months.map((one: string) => total(ofMonth(own, one).map(soldFor))))
+    expect(data).toEqual(months.map((one: string) => total(ofMonth(own, one).map(salesValueOf))))
   }
   expect(output).toHaveLength(2)
   const names = [...new Set(sales!.map(({ supplier }) => supplier))]

@@ -12,7 +12,7 @@ export const emptyRecord = (columns: Column[]): Record<string, ''> =>
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 
-/** All three, under their names in the page data. Pages build the first two again when they start. */
+/** Requests for the table's records then name every column (`Colr`). The other two each page makes anew. */
 export const derived = (columns: Column[]) => ({
   headArr: heads(columns),
   Col: emptyRecord(columns),

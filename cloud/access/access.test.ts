@@ -718,7 +718,7 @@ describe('records keep no pictures and files of other servers, which would hear 
   })
 })
 
-test('the trial account keeps nothing that its visitors enter about themselves, and says so', async () => {
+test('the trial account keeps nothing that its users enter about themselves, and says so', async () => {
   const { id } = world.settings.demo
   const trial = world.asking((await openSession(world.db, id)).token)
   const tables = places.filter(({ data }) => data.isPrivate).map(({ data }) => data.tbname)
@@ -736,7 +736,7 @@ test('the trial account keeps nothing that its visitors enter about themselves, 
 })
 
 test.each(['T_feedBack', 'T_complain '])(
-  'a user of the trial account finds no earlier visitor’s number in %s',
+  'a user of the trial account finds no earlier user’s number in %s',
   async (tbname) => {
     const { id: uid } = world.settings.demo
     const { token } = await openSession(world.db, uid)

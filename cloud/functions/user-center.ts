@@ -39,7 +39,7 @@ const actions: Record<string, Action> = {
     const isTrial = found?._id === settings.demo.id
     const isAtHome = found && networkOf(String(found.last_login_ip)) === network
     if (!isAtHome && !isTrial) shared.push({ key: account, free: 20, longest: 60 })
-    // many visitors sign in to the trial account from one network: one who mistypes its password keeps no other out
+    // many people sign in to the trial account from one network: one who mistypes its password keeps no other out
     const wait = await countTry(db, isTrial ? shared : [{ key: own, free: 3, longest: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')

@@ -55,7 +55,7 @@ function door(concurrency = 1) {
 const never = () => new Promise(() => {})
 const soon = async () => 'in'
 
-test('users sign in and work while trial visitors keep the server busy, and codes are being sent', async () => {
+test('users sign in and work while users of the trial account keep the server busy, and codes are being sent', async () => {
   const come = door()
   // the user signs in from the same network as the first of these strangers
   for (let network = 1; network <= 20; network++) void come(trial, 'ZSGC', never, `10.0.0.${network}`)

@@ -8,7 +8,7 @@ import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/setting
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
-  // the next visitor of the trial account must not see what others have entered about themselves
+  // the next user of the trial account must not see what others have entered about themselves
   for (const { data } of places) if (data.isPrivate) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
@@ -35,7 +35,7 @@ async function ensureAccount(
     stored && (await isSecret(password, stored.password)) ? {} : { password: await hashSecret(password), token: [] }
   const otherHolder = (await find(tx, ACCOUNTS, { username })).find((one) => one._id !== id)
   if (otherHolder) {
-    // visitors sign in to the trial account: no user's own account may become it
+    // anybody signs in to the trial account: no user's own account may become it
     const orHis = setting === 'ADMIN' ? `, or ADMIN_ID=${otherHolder._id} to make this account the administrator's` : ''
     throw new Error(`Somebody has registered as ${username}: set another number in ${setting}_USER${orHis}.`)
   }
