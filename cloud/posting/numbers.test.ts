@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
-import { letterCodes } from '#model/numbers.ts'
 import { chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+import { letterCodes } from './number-candidates.ts'
 import type { Person, World } from './testing.ts'
 
 let world: World, boss: Person, gid: string

@@ -2,13 +2,9 @@
 import { placeOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import {
-  codeLists,
-  documentNumbers,
   GENERATED_KEY,
   jobNumberOf,
   numberingOf,
-  partnerNumbers,
-  staffNumbers,
   valueToFind,
   type NextNumber,
   type NumberGenerator,
@@ -20,6 +16,7 @@ import type { Column } from '#model/table.ts'
 import { count, findOne, greatestNumber, read, type Database, type ViewOf } from '#cloud/store/index.ts'
 import { textOf } from './fields.ts'
 import { FreeNumbers, Batch } from './free-numbers.ts'
+import { codeLists, documentNumbers, partnerNumbers, staffNumbers } from './number-candidates.ts'
 import { waitForTurn } from './turn.ts'
 
 interface NumberedTable {

@@ -1,8 +1,8 @@
 /** Makes document numbers and codes as the app does, by the name of the column's check. */
 import type { Doc } from '#model/request.ts'
-import { documentNumbers, letterCodes, partnerNumbers } from '#model/numbers.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'
+import { documentNumbers, letterCodes, partnerNumbers } from '#cloud/posting/number-candidates.ts'
 
 interface FieldToNumber {
   id: string
