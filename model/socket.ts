@@ -5,6 +5,9 @@ export const SOCKET = '/socket'
 /** A phone sends this to see whether the connection still works. The server sends it back. */
 export const PING = '1'
 
+/** The server greets a phone with the port of its connection, a number above this: an icon in the app's bar blinks. */
+export const BELOW_PORTS = 1000
+
 /** Stands between the address and the payload. The payload may contain it, too. */
 export const BEHIND_ADDRESS = '€'
 

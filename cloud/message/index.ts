@@ -1,9 +1,9 @@
-/** The message socket only tells devices that a message has come. The app then fetches it with its user's rights. */
+/** The socket on which the server tells a user's devices of new messages and print orders. They then fetch them. */
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { decoded } from '#model/decoded.ts'
-import { SOCKET } from '#model/socket.ts'
+import { BELOW_PORTS, SOCKET } from '#model/socket.ts'
 import { RIGHTS_CHANGED } from '#cloud/account/callers.ts'
 import { isSignedIn, sessionOfTicket } from '#cloud/account/session.ts'
 import type { ServerPart } from '#cloud/call.ts'
@@ -12,11 +12,9 @@ import { Turns } from '#cloud/limits/turns.ts'
 import { Connections } from './connections.ts'
 import { handleFrame } from './frames.ts'
 
-/** Characters of a frame, which names a receiver and an id. PostgreSQL passes no long ones on to other processes. */
+/** Characters of a frame, which names a receiver and an id. PostgreSQL's `notify` would refuse long ones. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
-/** The server first tells a device the port of its connection. The app takes only greater numbers for a port. */
-const PORT = 1000
 /** Milliseconds between two frames of one sign-in that the server handles. */
 const PAUSE = 20
 /** Bytes that wait for a device that reads nothing; with more it is cut off. */
@@ -52,7 +50,7 @@ const message: ServerPart = async (server, { db, callers }) => {
         setTimeout(endTurn, PAUSE)
       })
       const port = request.socket.remotePort ?? 0
-      if (port > PORT) open.send(String(port))
+      if (port > BELOW_PORTS) open.send(String(port))
     })
   }
 

@@ -29,28 +29,28 @@ function withoutUnsent(friend: Doc): LogItem[] {
   return (friend.log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
 }
 
-/** The server answers with the `newest` messages. An open chat keeps older ones if none are missing in between. */
-export function mergeLog(friend: Doc, newest: LogItem[], answeredAt = Infinity): LogItem[] {
+/** `newest`: the last messages that the server had at `time`. An open chat keeps older ones if no gap lies between. */
+export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogItem[] {
   // a message seems unsent when the phone has missed the server's answer to it
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
   const known = withoutUnsent(friend)
   const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
-  const place = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
+  const firstPlace = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
   // the phone has all messages until `up_time`: before later ones some of the friend's may be missing
   const noneMissing = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
-  const begins = openChats.has(friend._id) && noneMissing ? Math.max(place, 0) : 0
+  const olderCount = openChats.has(friend._id) && noneMissing ? Math.max(firstPlace, 0) : 0
   const stored = newest.map((item) => {
     const same = byId.get(item.hasBeenSentId)
     byId.delete(item.hasBeenSentId)
     return same ? Object.assign(same, item, { anmitionPlay: same.anmitionPlay, fault: '' }) : item
   })
   const isOther = ({ hasBeenSentId }: LogItem) => byId.has(hasBeenSentId)
-  const isLater = ({ register_date = 0 }: LogItem) => Math.floor(register_date) > answeredAt
-  const [older, others] = [known.slice(0, begins).filter(isOther), known.slice(begins).filter(isOther)]
-  return [...older, ...stored, ...others.filter(isLater), ...unsentItems(friend)]
+  const older = known.slice(0, olderCount).filter(isOther)
+  const later = known.slice(olderCount).filter((item) => isOther(item) && Math.floor(item.register_date ?? 0) > time)
+  return [...older, ...stored, ...later, ...unsentItems(friend)]
 }
 
-/** Puts a sent message at its place among the others. `follows`: when the server stored the one before it. */
+/** Puts a sent message at its place. `follows`: the time of the message before it in the server's log of the chat. */
 export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   // another device has deleted the message before its answer came here
   if (!item.register_date) return dropItem(friend, item.hasBeenSentId)
@@ -61,8 +61,9 @@ export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   // no message is missing before it: the friend has not written, and no other device has emptied the chat
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...others, item].sort((one, other) => time(one) - time(other))
+  const wasFirst = known[0]?.hasBeenSentId === item.hasBeenSentId
   // its place is among older messages, which this phone has not loaded yet
-  if (stored[0] === item && known[0] === others[0] && others.length) stored.shift()
+  if (stored[0] === item && !wasFirst && others.length) stored.shift()
   friend.log = [...stored, ...unsentItems(friend)]
 }
 

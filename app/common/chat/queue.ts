@@ -23,7 +23,8 @@ export async function sendTo(receiver: string) {
   const { sendingTo, uploadingTo, slowlyTo } = da.friendNews
   // a text waits for the file before it, unless its upload takes long
   const nextToSend = () => {
-    const next = nextTo(receiver, slowlyTo.has(receiver) ? isUploaded : undefined)
+    if (slowlyTo.has(receiver)) return nextTo(receiver, isUploaded)
+    const next = nextTo(receiver)
     return next && isUploaded(next) ? next : undefined
   }
   await Promise.all([

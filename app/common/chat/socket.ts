@@ -1,10 +1,10 @@
 /** The connection on which the server tells the phone that there are new messages. The phone then fetches them. */
-import { BEHIND_ADDRESS, CHATS, GONE, PING, MESSAGE_ARRIVED } from '#model/socket.ts'
+import { BEHIND_ADDRESS, BELOW_PORTS, CHATS, GONE, PING, MESSAGE_ARRIVED } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { emit, on } from '#app/kit/bus.ts'
 import { repeatUntilAnswered } from '#app/kit/cloud.ts'
-import { later } from '#app/kit/life.ts'
+import { later, pause } from '#app/kit/life.ts'
 import { connect } from '#app/kit/socket.ts'
 import type { Socket } from '#app/kit/socket.ts'
 import { da } from '#app/common/data/da.ts'
@@ -48,8 +48,11 @@ async function openAnew() {
   if (!uid || da.sock.connected) return
   const ticket = await askServer<{ ticket: string }>('ticket', {}).then(
     (reply) => reply.ticket,
-    // no new try for a user who is signed out
-    (error) => void (error.status === 401 || isFinal(error) || void reopenLater()),
+    (error) => {
+      const isSignedOut = error.status === 401
+      if (!isSignedOut && !isFinal(error)) void reopenLater()
+      return undefined
+    },
   )
   // another user has signed in meanwhile, and waits for this call
   if (da.uid !== uid) return openAnew()
@@ -73,8 +76,8 @@ async function openAnew() {
       close() {
         socket = undefined
         da.sock.connected = false
-        const brokeAtOnce = now() - since < FIRST_WAIT
-        void reopenLater(!brokeAtOnce)
+        const wasCutAtOnce = now() - since < FIRST_WAIT
+        void reopenLater(wasCutAtOnce)
       },
       message: readFrame,
     })
@@ -85,15 +88,15 @@ async function openAnew() {
 }
 
 let losses = 0
-let endedEarly = true
+let lastWasCutAtOnce = false
 
-/** With `endsEarly` the pause ends when the server answers a request. But some networks cut only connections. */
-async function reopenLater(endsEarly = true) {
+/** The pause ends early if the server answers a request, but not in a network that cuts only such connections. */
+async function reopenLater(wasCutAtOnce = false) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again
-  if (endsEarly !== endedEarly) wait = FIRST_WAIT
-  endedEarly = endsEarly
-  const waited = endsEarly ? waitForServer(wait) : new Promise<void>((resolve) => later(wait, resolve))
+  if (wasCutAtOnce !== lastWasCutAtOnce) wait = FIRST_WAIT
+  lastWasCutAtOnce = wasCutAtOnce
+  const waited = wasCutAtOnce ? pause(wait) : waitForServer(wait)
   wait = Math.min(wait * 2, LONGEST_WAIT)
   if (await waited) wait = FIRST_WAIT
   if (loss === losses) void open()
@@ -110,8 +113,7 @@ const fetchNews = () => void receive().catch(() => {})
 
 function readFrame(text: string) {
   if (Number(text) === Number(PING)) answered = now()
-  // the server begins by telling the port: the icon in the bar blinks as a sign that the connection works
-  else if (Number(text) > 1000) emit('ping', { result: true, msg: 'ping消息', data: text })
+  else if (Number(text) > BELOW_PORTS) emit('ping', { result: true, msg: 'ping消息', data: text })
   else {
     const [word, message, receiver] = text.split('_')
     if (word === MESSAGE_ARRIVED) sendMsgCallBack(message!, receiver!)
@@ -183,7 +185,7 @@ export interface Envelope {
   recID?: string
 }
 
-/** Sends a notice. Resolves true also without a connection: the receiver's phone finds the message when it next asks. */
+/** Tells a PC of a new print order. Without a connection it only empties the text: the PC finds the order later. */
 export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
   const { message, recID = da.sock.recID } = envelope
   if (!message?.trim()) return undefined
