@@ -68,9 +68,9 @@ test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it 
   anotherBuild(old)
   const env = { DATABASE_URL: temporary.url, DATA_DIR }
 
-  /** As a proxy does, it sends each request to the next server, and to another one if that has ended. */
   const running: string[] = []
   let turn = 0
+  /** As a proxy does, it sends each request to the next server, and to another one if that has ended. */
   const ask = async (path: string): Promise<string> => {
     const first = ++turn
     for (let next = 0; next < running.length; next++) {
@@ -105,8 +105,8 @@ test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it 
   running.push(after.address)
   await expect.poll(() => opened.new).toBeGreaterThan(10)
   await before.stop()
-  const both = opened.new
-  await expect.poll(() => opened.new).toBeGreaterThan(both + 10)
+  const openedBefore = opened.new
+  await expect.poll(() => opened.new).toBeGreaterThan(openedBefore + 10)
   goesOn = false
   await visitors
   expect(failures).toEqual([])

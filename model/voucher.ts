@@ -34,8 +34,8 @@ export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? r
 
 /** New records and lines get keys: by these the server knows them if they come twice. */
 export function prepareSave(record: Doc, newKey: () => string): Save {
-  const typed = linesOf(record).flatMap(({ productId }) => (isRecord(productId) ? productId : []))
-  for (const one of [record, ...linesOf(record), ...typed]) if (!one._id) one[RECORD_KEY] ||= newKey()
+  const referred = linesOf(record).flatMap(({ productId }) => (isRecord(productId) ? productId : []))
+  for (const one of [record, ...linesOf(record), ...referred]) if (!one._id) one[RECORD_KEY] ||= newKey()
   const detail = Array.isArray(record.detail) ? linesOf(record).map(sentLine) : ''
   return { record: JSON.parse(JSON.stringify({ ...record, detail })), saveKey: newKey() }
 }
@@ -86,13 +86,13 @@ const keyOf = (one: Doc) => one?._id || one?.[RECORD_KEY]
 
 /** Puts the answer into the form. What the user has typed since he saved (`sent`) stays. */
 export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
-  const own = new Map(linesOf(record).map((line) => [keyOf(line), line]))
-  linesOf(sent).forEach((line, at) => {
+  const shown = new Map(linesOf(record).map((line) => [keyOf(line), line]))
+  linesOf(sent).forEach((sentOne, at) => {
     const { productId, ...fields } = saved.lines[at] ?? {}
-    const is = own.get(keyOf(line))
-    if (productId && isRecord(is?.productId) && keyOf(is.productId) === keyOf(line.productId))
-      Object.assign(is.productId, productId)
-    if (is) setUnlessTyped(is, line, fields)
+    const line = shown.get(keyOf(sentOne))
+    if (productId && isRecord(line?.productId) && keyOf(line.productId) === keyOf(sentOne.productId))
+      Object.assign(line.productId, productId)
+    if (line) setUnlessTyped(line, sentOne, fields)
   })
   setUnlessTyped(record, sent, { ...saved.record, _id: saved.id })
   const removed = removedFrom(record).filter((_id) => !removedFrom(sent).includes(_id))

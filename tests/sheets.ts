@@ -2,10 +2,10 @@ import { expect } from 'vitest'
 import type { Office } from './office.ts'
 
 export function useSheet(office: Office) {
-  const cell = (row: number, field: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${field}"]`)
+  const cell = (row: number, column: number) => office.mine.shown().locator(`[data-y="${row}"] [data-x="${column}"]`)
   return {
     cell,
-    expectCell: (row: number, field: number) => expect.poll(() => cell(row, field).textContent()),
+    expectCell: (row: number, column: number) => expect.poll(() => cell(row, column).textContent()),
   }
 }
 

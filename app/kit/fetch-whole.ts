@@ -1,15 +1,15 @@
-/** Loads a whole file, however slow the network is. It fails only when no more data arrives. */
+/** Loads a user's file or a part of the app, however slow the network is. It fails only when no more data arrives. */
 import { CloudError, noteServerLost } from './cloud.ts'
 
-/** The longest time without new data. A phone that changes between two networks needs less. */
-const FAILS_AFTER = 20_000
+/** A phone that changes between two networks needs less. */
+const LONGEST_SILENCE = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {
   const ending = new AbortController()
   let timer: ReturnType<typeof setTimeout>
   const restartTimer = () => {
     clearTimeout(timer)
-    timer = setTimeout(() => ending.abort(), FAILS_AFTER)
+    timer = setTimeout(() => ending.abort(), LONGEST_SILENCE)
   }
   restartTimer()
   try {

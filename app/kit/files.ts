@@ -7,7 +7,7 @@ import { CloudError, identityHeaders } from './cloud.ts'
 import { onServer } from './server.ts'
 import { fetchWhole } from './fetch-whole.ts'
 
-const STALLED_AFTER = 60_000
+const MINUTE = 60_000
 
 export type Source = 'album' | 'camera'
 
@@ -46,10 +46,10 @@ export function upload(file: Blob, name: string, progress: (part: number) => voi
   request.setRequestHeader('content-type', 'application/octet-stream')
   return new Promise((resolve, reject) => {
     const failed = () => reject(new CloudError('连接失败，请检查网络！', 0))
-    let silence = setTimeout(() => request.abort(), STALLED_AFTER)
+    let silence = setTimeout(() => request.abort(), MINUTE)
     request.upload.addEventListener('progress', ({ loaded, total }) => {
       clearTimeout(silence)
-      silence = setTimeout(() => request.abort(), STALLED_AFTER)
+      silence = setTimeout(() => request.abort(), MINUTE)
       if (total) progress(loaded / total)
     })
     request.addEventListener('error', failed)
@@ -75,13 +75,13 @@ function readReply(text: string): { path?: string; msg?: string } {
 
 export const download = (address: string): Promise<Blob> => fetchWhole(address, '下载失败，请检查网络！')
 
-/** A browser cannot open the file: it saves it among the downloads. */
+/** Shows a file in another app of the phone. A browser only saves it among its downloads. */
 export async function openFile(file: Blob, name: string) {
   if (system) await (await import('./phone-files.ts')).open(file, name)
   else saveByBrowser(file, name)
 }
 
-/** Saves a file among the documents of the phone, and resolves a function that opens it. A browser cannot open it. */
+/** Saves a file among the documents of the phone. Resolves a function that opens it; in a browser it does nothing. */
 export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
   if (system) return (await import('./phone-files.ts')).save(file, folders, name)
   saveByBrowser(file, name)
@@ -100,7 +100,7 @@ function saveByBrowser(file: Blob, name: string) {
   const link = Object.assign(document.createElement('a'), { href: address, download: name })
   link.click()
   // the browser may still be writing the file
-  setTimeout(() => URL.revokeObjectURL(address), STALLED_AFTER)
+  setTimeout(() => URL.revokeObjectURL(address), MINUTE)
 }
 
 /** An address by which the page can show a picture that is not uploaded yet. `forget` frees the memory. */

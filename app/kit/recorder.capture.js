@@ -1,4 +1,4 @@
-/** Sends the sound of the microphone to the writer. The build does not translate this file: old phones must read it. */
+/** Sends the microphone's sound to recorder.writer.ts. The build leaves this file as old phones can read it. */
 /* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 
@@ -9,12 +9,12 @@ class Capture extends AudioWorkletProcessor {
     this.filled = 0
     this.port.onmessage = ({ data }) => {
       if (data !== 'end') {
-        this.out = data
+        this.writer = data
         return
       }
       this.hand()
-      if (this.out) this.out.postMessage(null)
-      this.out = undefined
+      if (this.writer) this.writer.postMessage(null)
+      this.writer = undefined
     }
   }
 
@@ -28,7 +28,7 @@ class Capture extends AudioWorkletProcessor {
   }
 
   hand() {
-    if (this.out) this.out.postMessage(this.piece.slice(0, this.filled))
+    if (this.writer) this.writer.postMessage(this.piece.slice(0, this.filled))
     this.filled = 0
   }
 }

@@ -24,7 +24,7 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     max: CONCURRENCY,
     connectionTimeoutMillis: 10_000,
     keepAlive: true,
-    // the server ends slow queries; where it has lost its power, the driver does so a little later
+    // PostgreSQL ends slow queries; if it no longer runs, the driver ends them a little later
     ...(!unlimited && {
       statement_timeout: LONGEST,
       query_timeout: LONGEST + 5000,

@@ -5,10 +5,10 @@ import { text } from 'node:stream/consumers'
 
 const agent = new Agent({ keepAlive: true, maxSockets: 256 })
 
-function open({ token, ...options }, name, body) {
+function open({ token, ...server }, name, body) {
   const headers = { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) }
   return new Promise((resolve, reject) => {
-    request({ agent, path: `/fn/${name}`, method: 'POST', headers, ...options }, resolve)
+    request({ agent, path: `/fn/${name}`, method: 'POST', headers, ...server }, resolve)
       .on('error', reject)
       .end(typeof body === 'string' ? body : JSON.stringify(body))
   })

@@ -1,10 +1,11 @@
-/** The rows of a position's rights: one for each table. */
+/** The rows on which the owner of a company ticks the rights of a position: one for each kind of record, or menu. */
 import type { RightsEntry } from '#model/rights.ts'
 import { NO_RIGHTS } from '#model/rights.ts'
 import type { RouteEntry } from './build.ts'
 
 export interface MatrixRow extends RightsEntry {
   cnName: string
+  /** The position may see the table. */
   readonly check: boolean
 }
 

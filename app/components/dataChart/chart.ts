@@ -161,20 +161,19 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
   },
 }
 
-/** `letters`: how many times larger the phone shows letters. */
 export const drawingOf = (
   chartType: string,
   extraType: string,
   opts: ChartOptions,
-  letters = 1,
+  enlargement = 1,
 ): EChartsCoreOption => ({
   color: COLOURS,
-  ...(enlarged(kinds[`${chartType}/${extraType}`]!(opts), letters) as EChartsCoreOption),
+  ...(enlarged(kinds[`${chartType}/${extraType}`]!(opts), enlargement) as EChartsCoreOption),
 })
 
 const SIZES = ['fontSize', 'lineHeight', 'itemWidth', 'itemHeight']
 
-/** On a canvas letters do not grow with the phone's setting. */
+/** On a canvas letters do not grow when the user sets larger ones on his phone. */
 function enlarged(value: unknown, by: number): unknown {
   if (by === 1 || typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map((one) => enlarged(one, by))

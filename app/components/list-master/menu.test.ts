@@ -5,7 +5,7 @@ import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
 import { tableAt } from '#app/tables.ts'
 import { menuOf } from './menu.ts'
 
-const described = (route: string) =>
+const madeUpTable = (route: string) =>
   ({ tb_options: { tbname: { in: '收款', stock: '仓库' }[route.split('/').at(-1)!] } }) as any
 const entry = (route: string, ...pages: string[]) => ({ route, pageName: ['data.ts', ...pages] })
 
@@ -18,7 +18,7 @@ test('a menu lists the directories right below its own, with what their pages of
     entry('pages/money/stock', 'List.ts', 'ListWait.ts', 'menu.ts'),
     entry('pages/moneyless/in', 'List.ts'),
   ]
-  const menu = menuOf('/pages/money/', routes, described)
+  const menu = menuOf('/pages/money/', routes, madeUpTable)
   expect(menu.map(({ cnName, url }) => [cnName, url])).toEqual([
     ['收款', '/pages/money/in/List?id='],
     ['仓库', '/pages/money/stock/menu?id='],

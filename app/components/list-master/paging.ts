@@ -4,10 +4,10 @@ import { withArticleAsSold } from '#model/voucher.ts'
 import { loadReferred } from '#app/common/record/referred.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import type { List } from './list.ts'
-import { pageAround } from './span.ts'
+import { smallestPageWith } from './span.ts'
 
 async function rowsAt({ datar }: ZuvEvt, from: number, count: number, quiet = false): Promise<Doc[]> {
-  const { skip, ...page } = pageAround(from, count)
+  const { skip, ...page } = smallestPageWith(from, count)
   const rows = await zuvData({ datar: { ...datar, ...page }, isLoad: 'loading', list: [], quiet })
   return (rows || []).slice(skip, skip + count).map(withArticleAsSold)
 }
@@ -29,12 +29,12 @@ export async function nextRows(list: List, request: ZuvEvt, count: number) {
   ])
   const movedUp: Doc[] = []
   // the row right above the page is not among those shown: some have moved up
-  for (let at = end, isJoined = neighbour.some(isKnown); !isJoined && at > from;) {
+  for (let at = end, meetsKnown = neighbour.some(isKnown); !meetsKnown && at > from;) {
     const start = Math.max(at - count, from)
     const rows = await fetchRows(list, request, start, at - start)
     const last = rows.findLastIndex(isKnown)
     movedUp.unshift(...rows.slice(last + 1))
-    isJoined = last >= 0
+    meetsKnown = last >= 0
     at = start
   }
   return { page, movedUp }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pageAround } from './span.ts'
+import { smallestPageWith } from './span.ts'
 
 test.each([
   [0, 10, 1, 10],
@@ -8,5 +8,5 @@ test.each([
   [19, 10, 2, 15],
   [500, 10, 51, 10],
 ])('behind %i rows, the next %i lie on page %i of %i rows', (from, count, page, pageSize) => {
-  expect(pageAround(from, count)).toEqual({ page, pageSize, skip: from - (page - 1) * pageSize })
+  expect(smallestPageWith(from, count)).toEqual({ page, pageSize, skip: from - (page - 1) * pageSize })
 })

@@ -1,5 +1,5 @@
-/** The server sends whole pages: this is the smallest one with the rows from `from` on. `skip` rows lie before. */
-export function pageAround(from: number, count: number) {
+/** The server sends rows only by pages. `skip` rows of this one come before the row at `from`. */
+export function smallestPageWith(from: number, count: number) {
   let pageSize = count
   while (Math.floor(from / pageSize) !== Math.floor((from + count - 1) / pageSize)) pageSize++
   const page = Math.floor(from / pageSize) + 1

@@ -2,6 +2,7 @@ import { bookkeeping, col, sheet, slot, withoutDefaults, withoutLinks } from '#a
 import { derived } from '#app/words/heads.ts'
 import type { TableData } from '#model/table.ts'
 
+/** Gives the page 检查更新 its title. No page reads the records: phones find new versions in `T_edition`. */
 const columns = withoutDefaults([
   col('appName', '应用名称', 'text'),
   col('platformType', '平台类型', 'text'),
