@@ -11,7 +11,7 @@ export const TYPED_LINES = '自定义'
 export const SEEN_ADVANCES = 'seen_ahead'
 
 /** Advances are looked for only among the last payments of a customer or supplier. */
-export const LAST_PAYMENTS = 50
+export const MOST_PAYMENTS_READ = 50
 
 /** Of the payments of one customer or supplier, the newest first, those since the last settlement are open. */
 export function openAdvances(payments: Doc[]): Doc[] {

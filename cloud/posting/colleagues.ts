@@ -1,5 +1,5 @@
 /** After a save or a deletion the user reads which vouchers of colleagues may be wrong now, if he may see them. */
-import { advancesInWords, TYPED_LINES, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
+import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
 import { whichRecord, worthOf } from '#model/posting.ts'
@@ -73,7 +73,7 @@ const settlesMoney = ({ due }: Voucher) => due === 'dueAmount'
 async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
   if (!settlesMoney(voucher) || after.type === TYPED_LINES) return []
   const seen = [sent[SEEN_ADVANCES]].flat()
-  const ahead = openAdvances(await vouchersWithPartner(tx, voucher, clerk, after, {}, LAST_PAYMENTS)).filter(
+  const ahead = openAdvances(await vouchersWithPartner(tx, voucher, clerk, after, {}, MOST_PAYMENTS_READ)).filter(
     ({ _id }) => !seen.includes(_id),
   )
   return ahead.length ? [`${advancesInWords(ahead, voucher.title)}，请核对是否已抵扣`] : []

@@ -7,7 +7,6 @@ import type { Editor } from './editor.ts'
 
 const STAFF_FORM = '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'
 
-/** What the user reads in place of the form. If he may add staff, there is a button below it. */
 export function explainMissingStaff(editor: Editor): string {
   if (!ownRights('T_staff').add) return '您还没有员工资料，不能申请。请联系管理员添加'
   editor.addOwnStaffRecord = () => enterHimself(editor)

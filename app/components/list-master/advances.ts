@@ -1,4 +1,4 @@
-import { advancesInWords, LAST_PAYMENTS, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
+import { advancesInWords, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { ownerOf } from '#app/common/data/owner.ts'
@@ -14,7 +14,7 @@ interface Advances {
 export async function advancesOf(fa: PageData, supplier_fid: unknown): Promise<Advances> {
   const projectObj = { type: 1, dueAmount: 1, register_date: 1 }
   const matchObj = { supplier_fid, ...ownerOf(fa) }
-  const advances = openAdvances(await rowsOf({ tbname: fa.tbname, matchObj, projectObj, pageSize: LAST_PAYMENTS }))
+  const advances = openAdvances(await rowsOf({ tbname: fa.tbname, matchObj, projectObj, pageSize: MOST_PAYMENTS_READ }))
   const words = advances.length ? advancesInWords(advances, fa.tb_options!.tbname) : ''
   return { words, seen: { [SEEN_ADVANCES]: advances.map(({ _id }) => _id) } }
 }
