@@ -16,13 +16,17 @@ test.each<[string, HelpChange[], string[]]>([
     [line('新', { disabled: true })],
     ['甲', '锁!', '藏-', '新'],
   ],
-  ['a line reworded', [{ ...line('乙'), was: '甲' }], ['乙', '锁!', '藏-']],
-  ['a line deleted', [{ was: '甲' }], ['锁!', '藏-']],
-  ['a hidden line stays hidden', [{ ...line('见'), was: '藏' }], ['甲', '锁!', '见-']],
-  ['a locked line stays', [{ was: '锁' }, { ...line('改'), was: '锁' }], ['甲', '锁!', '藏-']],
-  ['a line that a colleague has reworded meanwhile', [{ ...line('丙'), was: '旧' }], ['甲', '锁!', '藏-', '丙']],
-  ['a line that a colleague has deleted meanwhile', [{ was: '旧' }], ['甲', '锁!', '藏-']],
-])('%s', (_, changes, expected) => {
+  ['another text for a line', [{ ...line('乙'), was: '甲' }], ['乙', '锁!', '藏-']],
+  ['the deletion of a line', [{ was: '甲' }], ['锁!', '藏-']],
+  ['another text for a hidden line, which stays hidden', [{ ...line('见'), was: '藏' }], ['甲', '锁!', '见-']],
+  ['changes of a locked line, which stays', [{ was: '锁' }, { ...line('改'), was: '锁' }], ['甲', '锁!', '藏-']],
+  [
+    'another text for a line that a colleague has changed meanwhile',
+    [{ ...line('丙'), was: '旧' }],
+    ['甲', '锁!', '藏-', '丙'],
+  ],
+  ['the deletion of a line that a colleague has deleted before', [{ was: '旧' }], ['甲', '锁!', '藏-']],
+])('a user sends %s', (_, changes, expected) => {
   expect(read(changes)).toEqual(expected)
 })
 
@@ -32,7 +36,7 @@ test('changes that come twice are made once', () => {
   expect(applyHelp(once, changes, false)).toEqual(once)
 })
 
-test('the administrator sets flags, and deletes what he has unlocked', () => {
+test('the administrator hides and locks lines, and deletes locked ones', () => {
   expect(read([{ was: '锁' }, { ...line('甲', { show: false, disabled: true }), was: '甲' }], true)).toEqual([
     '甲-!',
     '藏-',

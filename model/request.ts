@@ -6,7 +6,7 @@ export type Action =
   | 'ChaXunSum' // read all, without paging
   | 'ChaXunFL' // read grouped
   | 'ChaXunFLSUM' // read group totals
-  | 'Max'
+  | 'Max' // read the record with the greatest value in a field
   | 'TianJia' // add
   | 'XiuGai' // change
   | 'ShanChu' // delete
@@ -93,7 +93,7 @@ export const RECORD_KEY = 'form_key'
 
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
-/** Sent with a record: keys of its saves whose answers came late. By these a user who may only add can correct it. */
+/** Sent with a record: keys of its saves whose answers came late. They let a user who may only add correct it. */
 export const CORRECTS_KEY = 'form_corrects'
 
 export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>

@@ -12,7 +12,7 @@ test('a quantity typed in wide digits or before the 0 counts, and is checked aga
   const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }
   const soldOut = await store('T_Product', { ...goods, name: '胶带', existCount: 0 })
   const envelopes = await store('T_Product', { ...goods, name: '信封', existCount: 3 })
-  const comeIn = (existCount: number, _id = envelopes) => change('T_Product', _id, { existCount })
+  const setStock = (_id: string, existCount: number) => change('T_Product', _id, { existCount })
   await page.clock.install()
   await open(`${GROUP}/production/outProduct/Edit?id=x&back=1`)
   await tap('选择客户')
@@ -23,7 +23,7 @@ test('a quantity typed in wide digits or before the 0 counts, and is checked aga
   await box.tap({ position: { x: 3, y: 12 } })
   await page.keyboard.insertText('２')
   await shown().getByText('1种 共2', { exact: true }).waitFor()
-  await comeIn(1, soldOut)
+  await setStock(soldOut, 1)
   const release = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
   const tape = card('胶带')
   const count = () => tape.getByRole('textbox').inputValue()
@@ -37,15 +37,16 @@ test('a quantity typed in wide digits or before the 0 counts, and is checked aga
   await page.mouse.down()
   await page.mouse.up()
   await expect.poll(count).toBe('0')
-  await comeIn(9)
+  await setStock(envelopes, 9)
   await box.fill('8')
   await tap('确定')
   await card('数量：8').click()
 
-  await comeIn(100)
+  await setStock(envelopes, 100)
   await input('quantity').fill('１５')
   await page.clock.runFor(1000)
   await input('remark').tap()
+  // the keyboard closes 3 s after the last key, but not while the user types in the next field
   await page.clock.runFor(4000)
   await page.keyboard.insertText('周五送到')
   await expect.poll(() => shown().textContent()).toContain('存量:100')
@@ -145,12 +146,12 @@ test('a user who goes on before the stock is checked keeps the page that he has 
   await open(`${GROUP}/production/outProduct/Edit?id=x&back=1`)
   await tap('选择客户')
   await card('小满茶铺').click()
-  const comeIn = (existCount: number) => change('T_Product', _id, { existCount })
-  const lookUp = async () => {
-    await comeIn(0)
+  const setStock = (existCount: number) => change('T_Product', _id, { existCount })
+  const pickWithSlowAnswer = async () => {
+    await setStock(0)
     await tap('增加明细')
     await card('麻绳').waitFor()
-    await comeIn(5)
+    await setStock(5)
     const release = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
     const asked = page.waitForRequest(
       (request) => request.postData()?.includes('"projectObj":{"existCount":1}') ?? false,
@@ -163,18 +164,19 @@ test('a user who goes on before the stock is checked keeps the page that he has 
     }
   }
 
-  let answer = await lookUp()
+  let bringAnswer = await pickWithSlowAnswer()
   const releaseFiles = await holdRequests(page, '**/assets/**')
   await tap('去添加')
-  await answer()
+  await bringAnswer()
   await nextFrames(page)
   releaseFiles()
   await at('product/Edit')
   await page.goBack()
   await at('outProduct/Edit')
 
-  answer = await lookUp()
+  bringAnswer = await pickWithSlowAnswer()
   const goes = new Promise<void>((resolve) => void page.exposeFunction('goes', resolve))
+  // the browser takes half a second to go back: the answer comes before
   await page.evaluate(() => {
     const go = history.go.bind(history)
     history.go = (steps) => {
@@ -184,7 +186,7 @@ test('a user who goes on before the stock is checked keeps the page that he has 
   })
   await tap('返回')
   await goes
-  await answer()
+  await bringAnswer()
   await at('outProduct/Edit')
   await nextFrames(page)
   expect(await page.getByRole('dialog', { name: /确定离开吗/ }).count()).toBe(0)

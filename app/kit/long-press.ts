@@ -22,7 +22,7 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
     const pressedLong = (isLifted = false) => {
       stop()
       const handler = handlers.get(element)
-      // an element that has gone does not notice the lifted finger, and the app would ignore the next tap
+      // the element has gone, and perhaps the finger, too: `ignoreRelease` would swallow the user's next tap
       if (!handler) return
       ignoreRelease(isLifted)
       handler()
@@ -68,14 +68,14 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
 /** When the user lifts his finger after a long press, the browser reports a tap on what is there by then. */
 function ignoreRelease(isLifted: boolean) {
   const ending = new AbortController()
-  const once = { capture: true, signal: ending.signal }
+  const options = { capture: true, signal: ending.signal }
   const ignore = (event: Event) => {
     event.stopPropagation()
     event.preventDefault()
     ending.abort()
   }
   const end = () => void setTimeout(() => ending.abort(), TAP_FOLLOWS_WITHIN)
-  addEventListener('click', ignore, once)
+  addEventListener('click', ignore, options)
   if (isLifted) end()
-  else for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, once)
+  else for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, options)
 }

@@ -37,7 +37,7 @@ export function moveFocus(popup: HTMLElement, step: 1 | -1) {
 }
 
 const focusBefore = new WeakMap<Element, HTMLElement>()
-const withFocus = new WeakSet<Element>()
+const openPopups = new WeakSet<Element>()
 
 /** An open popup stops all touches, so that the page below does not scroll. Two fingers may still magnify the page. */
 export const allowPinches = () =>
@@ -58,16 +58,16 @@ export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
     if (isFromOutside && !focusBefore.has(popup)) focusBefore.set(popup, relatedTarget as HTMLElement)
   })
   const openOnce = (popup: Node) => {
-    if (!(popup instanceof HTMLElement) || !popup.matches('.van-popup') || isClosed(popup) || withFocus.has(popup))
+    if (!(popup instanceof HTMLElement) || !popup.matches('.van-popup') || isClosed(popup) || openPopups.has(popup))
       return
-    if (popup.matches('.van-toast')) return leaveFocus(popup)
-    withFocus.add(popup)
+    if (popup.matches('.van-toast')) return makeUnfocusable(popup)
+    openPopups.add(popup)
     takeFocus(popup)
     const watch = new MutationObserver((changes) => {
       // something was added to the open popup, such as the regions of the place picker, which are loaded late
       if (!isClosed(popup)) return void (changes.some(({ type }) => type === 'childList') && prepareControls(popup))
       watch.disconnect()
-      withFocus.delete(popup)
+      openPopups.delete(popup)
       giveFocusBack(popup, isUsingKeyboard())
     })
     watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
@@ -82,8 +82,7 @@ export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
 
 const isClosed = (popup: HTMLElement) => popup.style.display === 'none' || popup.matches('[class*="-leave-active"]')
 
-/** A message is only read, so it takes no focus. */
-function leaveFocus(message: HTMLElement) {
+function makeUnfocusable(message: HTMLElement) {
   message.removeAttribute('role')
   message.removeAttribute('tabindex')
 }

@@ -13,7 +13,7 @@ export function turnWheelsByMouse() {
   addEventListener('pointerdown', dragWheel)
 }
 
-/** A flicked wheel goes on turning for a second. If the user touches another one meanwhile, it jumps to its goal. */
+/** A flicked wheel rolls on for a second. When the user touches another one, the rolling one jumps to its goal. */
 export function stopSpinningWheels() {
   addEventListener(
     'pointerdown',
@@ -28,16 +28,16 @@ export function stopSpinningWheels() {
 
 /** One notch of a mouse wheel, or this number of pixels on a touchpad, turns the picker by one item. */
 const NOTCH = 40
-let turned = 0
+let notchesTurned = 0
 
 function turnByMouse(event: WheelEvent) {
   event.preventDefault()
   const notches = event.deltaMode ? event.deltaY : event.deltaY / NOTCH
-  turned += Math.min(Math.max(notches, -1), 1)
-  if (Math.abs(turned) < 1) return
+  notchesTurned += Math.min(Math.max(notches, -1), 1)
+  if (Math.abs(notchesTurned) < 1) return
   const items = [...wheelOf(event.target)!.querySelectorAll<HTMLElement>(ITEM)]
-  items[items.findIndex((item) => item.matches(`${ITEM}--selected`)) + Math.sign(turned)]?.click()
-  turned = 0
+  items[items.findIndex((item) => item.matches(`${ITEM}--selected`)) + Math.sign(notchesTurned)]?.click()
+  notchesTurned = 0
 }
 
 function dragWheel(event: PointerEvent) {
@@ -70,14 +70,14 @@ export function typeOn(target: Element, key: string): boolean {
   const digits = isDigit ? before + key : before
   const items = [...wheel.querySelectorAll<HTMLElement>(ITEM)]
   const isFull = !isDigit || digits.length === items[0]?.textContent!.length
-  const named = digits && items.find(({ textContent }) => Number(textContent) === Number(digits))
-  const meant = named || (digits && isFull && nearest(items, digits))
-  if (meant) {
-    meant.click()
-    focusOn(meant)
+  const exact = digits && items.find(({ textContent }) => Number(textContent) === Number(digits))
+  const chosen = exact || (digits && isFull && nearest(items, digits))
+  if (chosen) {
+    chosen.click()
+    focusOn(chosen)
   }
   typed = { wheel, digits: isFull ? '' : digits }
-  if (isFull && meant) focusNextWheel(wheel)
+  if (isFull && chosen) focusNextWheel(wheel)
   return true
 }
 

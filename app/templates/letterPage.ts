@@ -13,24 +13,25 @@ export interface LetterSettings {
   /** The fields that the user must fill in, each with the message for a user who has not. */
   asks: Record<string, string>
   thanks: string
-  /** What else a new letter holds, beside its defaults and the name and number of the user. */
-  begin?: (fa: PageData) => Doc
+  /** Values for a new letter, beside the defaults and the user's name and number. */
+  filledIn?: (fa: PageData) => Doc
 }
 
 const SECOND = 1000
 
 /** The user writes to the firm that runs the app, with a complaint or a proposal, for example. He is thanked. */
-export function letterPage(table: TableData, { addSuffix = '', asks, thanks, begin }: LetterSettings) {
+export function letterPage(table: TableData, { addSuffix = '', asks, thanks, filledIn }: LetterSettings) {
   const { columns, tbname } = table.tb_options!
   const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])
 
   function start(fa: PageData, opid: string) {
     fa.config.img3 = ''
     fa.tool = { save: { comm: 'submit', img: 'save.png', cnName: '提交', check: true } }
-    if (!['id', 'fkId'].includes(opid)) return
+    const isNew = ['id', 'fkId'].includes(opid)
+    if (!isNew) return
     fa.config.title = tbname + addSuffix
     const { nickname = '', telphone = '' } = da.userInfo
-    Object.assign(fa.Col, Object.fromEntries(defaults), { name: nickname, telphone }, begin?.(fa))
+    Object.assign(fa.Col, Object.fromEntries(defaults), { name: nickname, telphone }, filledIn?.(fa))
   }
 
   return defineComponent({

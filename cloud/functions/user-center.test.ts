@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { DAY, now, startOfChinaDay, turnClock } from '#model/clock.ts'
-import { PROOF_KEY } from '#model/sign-in.ts'
+import { CAN_BE_RESTORED, PROOF_KEY, REFUSED, SIGNED_IN, WRONG_CODE } from '#model/sign-in.ts'
 import { ATTEMPTS, countTry } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS } from '#cloud/account/code.ts'
 import { find, insert, remove } from '#cloud/store/index.ts'
@@ -46,16 +46,19 @@ describe('signing up', () => {
   test('takes the code sent to the number, and gives a signed-in account that owns itself', async () => {
     const mobile = '13100000001'
     const params = { username: mobile, password: 'six666' }
-    expect(await account('register', { ...params, code: '123456' })).toMatchObject({ code: 2 })
+    expect(await account('register', { ...params, code: '123456' })).toMatchObject({ code: WRONG_CODE })
     const code = await codeFor(mobile)
-    expect(await account('register', { ...params, code: wrong(code) })).toMatchObject({ code: 2, msg: '验证码错误' })
+    expect(await account('register', { ...params, code: wrong(code) })).toMatchObject({
+      code: WRONG_CODE,
+      msg: '验证码错误',
+    })
     const { token, userInfo } = await account('register', { ...params, code, nickname: '小Vesi', vipCode: '5' })
     expect(userInfo).toMatchObject({ username: mobile, telphone: mobile, nickname: '小Vesi', uid: userInfo._id })
     expect(userInfo.my_invite_code).toMatch(/^[A-Z0-9]{6}$/)
     for (const hidden of ['password', 'token', 'vipCode', 'code']) expect(userInfo).not.toHaveProperty(hidden)
-    expect(await account('checkToken', {}, token)).toMatchObject({ code: 0, msg: 'token校验通过', userInfo })
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: SIGNED_IN, msg: 'token校验通过', userInfo })
     const again = await account('register', { ...params, code })
-    expect(again).toMatchObject({ code: 2 }) // a code serves once
+    expect(again).toMatchObject({ code: WRONG_CODE }) // a code serves once
   })
 
   test('gives a number one account, also when two ask at once', async () => {
@@ -95,7 +98,7 @@ test('however many register from one network in one morning, a code that was use
   await insert(world.db, ATTEMPTS, [{ _id: `code ${network}`, count: 49, since: now(), until: 0 }])
   for (const username of ['13200001001', '13200001002', '13200001003']) {
     const params = { username, password: 'six666', code: await codeFor(username, network) }
-    expect(await account('register', params, '', network)).toMatchObject({ code: 0 })
+    expect(await account('register', params, '', network)).toMatchObject({ code: SIGNED_IN })
   }
 })
 
@@ -114,7 +117,7 @@ test('after five hundred unused codes, strangers are sent one code each half min
   await send()
   // a code that a user has typed in no longer counts as unused
   const params = { username: used, password: 'six666', code }
-  expect(await account('register', params)).toMatchObject({ code: 0 })
+  expect(await account('register', params)).toMatchObject({ code: SIGNED_IN })
   expect(await find(world.db, ATTEMPTS, { _id: 'codes' })).toMatchObject([{ count: 505 }])
   await remove(world.db, ATTEMPTS, { _id: 'codes' })
 })
@@ -132,12 +135,12 @@ test('a code that the text message service did not take leaves the old one valid
     })
   expect([ask.mock.calls.length, log.mock.calls.length]).toEqual([4, 1])
   world.settings.smsUrl = ''
-  expect(await account('checkCode', { telphone: mobile, code: earlier })).toMatchObject({ code: 0 })
+  expect(await account('checkCode', { telphone: mobile, code: earlier })).toMatchObject({ code: SIGNED_IN })
   await codeFor(mobile)
 })
 
 describe('signing in', () => {
-  test('waits for no code that is on its way, though the message service takes its time', async () => {
+  test('works while the text message service is slow to send codes', async () => {
     const { demo } = world.settings
     let [asked, answer] = [0, () => {}]
     const answered = new Promise<Response>((resolve) => (answer = () => resolve(new Response())))
@@ -145,7 +148,7 @@ describe('signing in', () => {
     world.settings.smsUrl = 'http://messages.invalid'
     const codes = Array.from({ length: 6 }, (_, at) => world.post('post_duanxin', { mobile: `1310000003${at}` }))
     await expect.poll(() => asked).toBe(6)
-    expect(await login(demo.username, demo.password)).toMatchObject({ code: 0 })
+    expect(await login(demo.username, demo.password)).toMatchObject({ code: SIGNED_IN })
     answer()
     expect((await Promise.all(codes)).map(({ status }) => status)).toEqual(Array(6).fill(200))
     world.settings.smsUrl = ''
@@ -153,15 +156,15 @@ describe('signing in', () => {
 
   test('as the trial account and as the administrator works on a fresh machine', async () => {
     const { demo, administrator } = world.settings
-    expect(await login(demo.username, demo.password)).toMatchObject({ code: 0, userInfo: { _id: demo.id } })
-    expect(await login(administrator.username, administrator.password)).toMatchObject({ code: 0 })
+    expect(await login(demo.username, demo.password)).toMatchObject({ code: SIGNED_IN, userInfo: { _id: demo.id } })
+    expect(await login(administrator.username, administrator.password)).toMatchObject({ code: SIGNED_IN })
   })
 
   test('ends with the token’s time', async () => {
     const { token, tokenExpired } = await register('13100000004')
-    expect(await account('checkToken', {}, token)).toMatchObject({ code: 0 })
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: SIGNED_IN })
     turnClock(tokenExpired + 1)
-    expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: REFUSED })
   })
 
   test.each([
@@ -173,9 +176,9 @@ describe('signing in', () => {
       turnClock(now() + 14 * DAY)
       await use(token!)
     }
-    expect(await account('checkToken', {}, token)).toMatchObject({ code: 0 })
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: SIGNED_IN })
     turnClock(now() + 30 * DAY + 1)
-    expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
+    expect(await account('checkToken', {}, token)).toMatchObject({ code: REFUSED })
   })
 
   test('lasts also while the database can store nothing', async () => {
@@ -184,17 +187,17 @@ describe('signing in', () => {
     const full = vi.spyOn(world.db, 'transaction').mockRejectedValue(new Error('no space left on device'))
     const answer = await account('checkToken', {}, token)
     full.mockRestore()
-    expect(answer).toMatchObject({ code: 0 })
+    expect(answer).toMatchObject({ code: SIGNED_IN })
   })
 
   test('ends on the server with signing out, on that phone alone', async () => {
     const { demo } = world.settings
     const [mine, another] = [await login(demo.username, demo.password), await login(demo.username, demo.password)]
-    expect(await account('logout', {}, mine.token)).toMatchObject({ code: 0 })
-    expect(await account('checkToken', {}, mine.token)).toMatchObject({ code: 1 })
-    expect(await account('checkToken', {}, another.token)).toMatchObject({ code: 0 })
-    expect(await account('logout', {}, `${demo.id}.forged`)).toMatchObject({ code: 0 })
-    expect(await account('checkToken', {}, another.token)).toMatchObject({ code: 0 })
+    expect(await account('logout', {}, mine.token)).toMatchObject({ code: SIGNED_IN })
+    expect(await account('checkToken', {}, mine.token)).toMatchObject({ code: REFUSED })
+    expect(await account('checkToken', {}, another.token)).toMatchObject({ code: SIGNED_IN })
+    expect(await account('logout', {}, `${demo.id}.forged`)).toMatchObject({ code: SIGNED_IN })
+    expect(await account('checkToken', {}, another.token)).toMatchObject({ code: SIGNED_IN })
   })
 
   test('waits longer after each wrong password, for that account and address alone', async () => {
@@ -202,12 +205,12 @@ describe('signing in', () => {
     await register(mobile)
     await register(other)
     for (let tries = 0; tries < 4; tries++)
-      expect(await login(mobile, 'wrong!', '10.0.0.1')).toMatchObject({ code: 1, msg: '手机号或密码错误' })
+      expect(await login(mobile, 'wrong!', '10.0.0.1')).toMatchObject({ code: REFUSED, msg: '手机号或密码错误' })
     expect((await login(mobile, 'six666', '10.0.0.1')).msg).toMatch('秒后再试')
-    expect(await login(other, 'six666', '10.0.0.1')).toMatchObject({ code: 0 })
-    expect(await login(mobile, 'six666', '10.0.0.2')).toMatchObject({ code: 0 })
+    expect(await login(other, 'six666', '10.0.0.1')).toMatchObject({ code: SIGNED_IN })
+    expect(await login(mobile, 'six666', '10.0.0.2')).toMatchObject({ code: SIGNED_IN })
     turnClock(now() + 3_000)
-    expect(await login(mobile, 'six666', '10.0.0.1')).toMatchObject({ code: 0 })
+    expect(await login(mobile, 'six666', '10.0.0.1')).toMatchObject({ code: SIGNED_IN })
   })
 
   test('works for the owner at home, and for the trial account, while a stranger guesses passwords', async () => {
@@ -222,12 +225,12 @@ describe('signing in', () => {
     }))
     await insert(world.db, ATTEMPTS, guessed)
     expect((await login(mobile, 'six666', '10.2.0.1')).msg).toMatch('秒后再试')
-    expect(await login(mobile, 'six666')).toMatchObject({ code: 0 })
+    expect(await login(mobile, 'six666')).toMatchObject({ code: SIGNED_IN })
     for (let times = 0; times < 6; times++) await login(demo.username, 'mistyped', '10.2.0.2')
-    expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: 0 })
+    expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('takes no longer in an office where one user a day mistypes his password', async () => {
+  test('needs no wait in an office where one user mistypes his password each day', async () => {
     const limits = [{ key: 'login from an office', free: 50, longest: 900 }]
     for (let day = 0; day < 60; day++) {
       turnClock(now() + DAY + 1000)
@@ -237,7 +240,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, 'login from an office')).toMatchObject({ count: 50, until: 0 })
   })
 
-  test('takes no longer when the clock was ahead at the last wrong password', async () => {
+  test('needs no wait when the clock was ahead at the last wrong password', async () => {
     const limits = [{ key: 'login of tomorrow', free: 1, longest: 900 }]
     turnClock(now() + 300 * DAY)
     while (!(await countTry(world.db, limits)));
@@ -246,13 +249,13 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, limits[0]!.key)).toMatchObject({ count: 1, until: 0 })
   })
 
-  test('clears the user’s wrong passwords of before', async () => {
+  test('takes the user’s own wrong passwords off the count of his office', async () => {
     const [mobile, office] = ['13100000022', '10.0.0.5']
     await register(mobile)
     await insert(world.db, ATTEMPTS, [{ _id: `login from ${office}`, count: 45, since: now(), until: 0 }])
     for (let times = 0; times < 3; times++) {
       for (let slips = 0; slips < 3; slips++) await login(mobile, 'wrong!', office)
-      expect(await login(mobile, 'six666', office)).toMatchObject({ code: 0 })
+      expect(await login(mobile, 'six666', office)).toMatchObject({ code: SIGNED_IN })
     }
     expect(await world.stored(ATTEMPTS, `login from ${office}`)).toMatchObject({ count: 45 })
   })
@@ -273,7 +276,7 @@ describe('signing in', () => {
 
   test.each([[{}], [{ username: { $ne: '' }, password: 'x' }], [{ username: ['13000000002'], password: 'vesko' }]])(
     'is refused with %j',
-    async (params) => expect(await account('login', params)).toMatchObject({ code: 1 }),
+    async (params) => expect(await account('login', params)).toMatchObject({ code: REFUSED }),
   )
 })
 
@@ -282,14 +285,14 @@ test('a new password takes the code of the account’s own number, and ends all 
   const { token, userInfo } = await register(mobile)
   const foreign = await codeFor('13100000008')
   const reset = (code: string) => account('resetPwd', { uid: userInfo._id, password: 'seven7', code })
-  expect(await reset(foreign)).toMatchObject({ code: 2 })
-  expect(await account('checkToken', {}, token)).toMatchObject({ code: 0 })
+  expect(await reset(foreign)).toMatchObject({ code: WRONG_CODE })
+  expect(await account('checkToken', {}, token)).toMatchObject({ code: SIGNED_IN })
   const code = await codeFor(mobile)
-  expect(await account('checkCode', { telphone: mobile, code })).toMatchObject({ code: 0 })
-  expect(await reset(code)).toMatchObject({ code: 0 })
-  expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
-  expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
-  expect(await login(mobile, 'seven7')).toMatchObject({ code: 0 })
+  expect(await account('checkCode', { telphone: mobile, code })).toMatchObject({ code: SIGNED_IN })
+  expect(await reset(code)).toMatchObject({ code: SIGNED_IN })
+  expect(await account('checkToken', {}, token)).toMatchObject({ code: REFUSED })
+  expect(await login(mobile, 'six666')).toMatchObject({ code: REFUSED })
+  expect(await login(mobile, 'seven7')).toMatchObject({ code: SIGNED_IN })
 })
 
 test('a user signs in with his new password, however often he has guessed at the old one', async () => {
@@ -304,15 +307,15 @@ test('a user signs in with his new password, however often he has guessed at the
   )
   expect((await login(mobile, 'six666', home)).msg).toMatch('秒后再试')
   const params = { uid: userInfo._id, password: 'seven7', code: await codeFor(mobile) }
-  expect(await account('resetPwd', params, '', home)).toMatchObject({ code: 0 })
-  expect(await login(mobile, 'seven7', home)).toMatchObject({ code: 0 })
+  expect(await account('resetPwd', params, '', home)).toMatchObject({ code: SIGNED_IN })
+  expect(await login(mobile, 'seven7', home)).toMatchObject({ code: SIGNED_IN })
 })
 
 test('a code can’t change the administrator’s password, which stands in the settings', async () => {
   const { username, password, id } = world.settings.administrator
   const reset = await account('resetPwd', { uid: id, password: 'another', code: await codeFor(username) })
-  expect(reset).toMatchObject({ code: 1, msg: '管理员的密码由服务器设置决定' })
-  expect(await login(username, password)).toMatchObject({ code: 0 })
+  expect(reset).toMatchObject({ code: REFUSED, msg: '管理员的密码由服务器设置决定' })
+  expect(await login(username, password)).toMatchObject({ code: SIGNED_IN })
 })
 
 test('a user closes his account and brings it back, each by a code to his phone', async () => {
@@ -327,8 +330,8 @@ test('a user closes his account and brings it back, each by a code to his phone'
   expect((await ask({ uid: userInfo._id }, closing)).status).toBe(403)
   const closed = await ask({ uid: userInfo._id }, { ...closing, ...(await proof()) })
   expect(closed).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
-  expect(await account('checkToken', {}, token)).toMatchObject({ code: 1 })
-  expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
+  expect(await account('checkToken', {}, token)).toMatchObject({ code: REFUSED })
+  expect(await login(mobile, 'six666')).toMatchObject({ code: REFUSED })
 
   const matchObj = { telphone: `del_${mobile}`, uid: { $ne: 1 } }
   const { data } = await world.visitor('uni-id-users', 'ChaXun', { matchObj })
@@ -339,9 +342,9 @@ test('a user closes his account and brings it back, each by a code to his phone'
   // the same code also allows a new password
   const restored = await ask({ _id: userInfo._id }, { ...proved, password: 'seven77' }, '')
   expect(restored).toMatchObject({ status: 200, body: { data: { updated: 1 } } })
-  expect(await login(mobile, 'six666')).toMatchObject({ code: 1 })
+  expect(await login(mobile, 'six666')).toMatchObject({ code: REFUSED })
   const again = await login(mobile, 'seven77')
-  expect(again).toMatchObject({ code: 0 })
+  expect(again).toMatchObject({ code: SIGNED_IN })
   // the app saves the whole record, which now has the date on which the account came back
   const whole = { ...again.userInfo, nickname: '回来了' }
   expect(await ask({ _id: userInfo._id }, whole, again.token)).toMatchObject({
@@ -352,8 +355,8 @@ test('a user closes his account and brings it back, each by a code to his phone'
 
 describe('a number with a closed account and a new one', () => {
   const mobile = '13100000039'
-  const mark = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
-  const back = { username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 }
+  const closing = { username: `del_${mobile}`, telphone: `del_${mobile}`, writeOff_date: 5 }
+  const restoring = { username: mobile, telphone: mobile, writeOff_date: '', activate_date: 5 }
   const change = async (_id: string, contentObj: object, by = '') => {
     const proved = { ...contentObj, [PROOF_KEY]: await proofFor(mobile) }
     const { status, body } = await world.post(
@@ -365,43 +368,43 @@ describe('a number with a closed account and a new one', () => {
   }
   const closedAccounts = async () =>
     (await world.visitor('uni-id-users', 'ChaXun', { matchObj: { telphone: `del_${mobile}` } })).data
-  let old: any, young: any
+  let old: any, newer: any
 
   test('a user who registers is first told of his closed account, and may then open a new one', async () => {
     old = await register(mobile)
     await insert(world.db, 'T_group', [{ uid: old.userInfo._id, groupname: '青木工坊' }])
-    expect(await change(old.userInfo._id, mark, old.token)).toMatchObject({ status: 200 })
+    expect(await change(old.userInfo._id, closing, old.token)).toMatchObject({ status: 200 })
     const params = { username: mobile, password: 'seven7', code: await codeFor(mobile) }
-    expect(await account('register', params)).toMatchObject({ code: 3, proof: expect.any(String) })
+    expect(await account('register', params)).toMatchObject({ code: CAN_BE_RESTORED, proof: expect.any(String) })
     expect(await find(world.db, 'uni-id-users', { telphone: mobile })).toEqual([])
-    young = await account('register', { ...params, anew: true })
-    expect(young).toMatchObject({ code: 0 })
+    newer = await account('register', { ...params, anew: true })
+    expect(newer).toMatchObject({ code: SIGNED_IN })
   })
 
   test('a user gets his closed account back when he gives up the new one, which is then closed instead', async () => {
     turnClock(now() + DAY)
-    const [_id, other] = [old.userInfo._id, young.userInfo._id]
-    expect(await change(_id, back)).toEqual({ status: 409, agree: [other] })
-    expect(await account('checkToken', {}, young.token)).toMatchObject({ code: 0 })
-    expect(await change(_id, { ...back, replaces: other })).toMatchObject({ status: 200 })
-    expect(await account('checkToken', {}, young.token)).toMatchObject({ code: 1 })
-    expect(await login(mobile, 'six666')).toMatchObject({ code: 0, userInfo: { _id } })
+    const [_id, other] = [old.userInfo._id, newer.userInfo._id]
+    expect(await change(_id, restoring)).toEqual({ status: 409, agree: [other] })
+    expect(await account('checkToken', {}, newer.token)).toMatchObject({ code: SIGNED_IN })
+    expect(await change(_id, { ...restoring, replaces: other })).toMatchObject({ status: 200 })
+    expect(await account('checkToken', {}, newer.token)).toMatchObject({ code: REFUSED })
+    expect(await login(mobile, 'six666')).toMatchObject({ code: SIGNED_IN, userInfo: { _id } })
     expect(await closedAccounts()).toMatchObject([{ _id: other }])
   })
 
   test('of several closed accounts the user gets back the one with a company; after thirty days he gets none', async () => {
     turnClock(now() + 2 * DAY)
     const { token } = await login(mobile, 'six666')
-    expect(await change(old.userInfo._id, mark, token)).toMatchObject({ status: 200 })
+    expect(await change(old.userInfo._id, closing, token)).toMatchObject({ status: 200 })
     expect(await closedAccounts()).toMatchObject([{ _id: old.userInfo._id }])
     // an account with a job in a company counts like one that has founded a company
-    const [another] = (await insert(world.db, 'uni-id-users', [{ ...mark, writeOff_date: now() - 1000 }])).ids
+    const [another] = (await insert(world.db, 'uni-id-users', [{ ...closing, writeOff_date: now() - 1000 }])).ids
     await remove(world.db, 'T_group', { uid: old.userInfo._id })
     await insert(world.db, 'T_staff', [{ name_fid: another, gid: 'firm', state: '1' }])
     expect(await closedAccounts()).toMatchObject([{ _id: another }])
     turnClock(now() + 31 * DAY)
     expect(await closedAccounts()).toEqual([])
-    expect(await change(old.userInfo._id, back)).toMatchObject({ status: 404 })
+    expect(await change(old.userInfo._id, restoring)).toMatchObject({ status: 404 })
   })
 })
 
@@ -420,9 +423,9 @@ test('a user proves his new phone number and signs in with it; the old number is
   expect((await change(sent)).status).toBe(200)
   expect(await world.stored('uni-id-users', userInfo._id)).not.toHaveProperty(PROOF_KEY)
   const moved = await login(after, 'six666')
-  expect(moved).toMatchObject({ code: 0, userInfo: { username: after, signature: '新', vipCode: '0' } })
-  expect(await login(before, 'six666')).toMatchObject({ code: 1 })
-  expect(await register(before)).toMatchObject({ code: 0 })
+  expect(moved).toMatchObject({ code: SIGNED_IN, userInfo: { username: after, signature: '新', vipCode: '0' } })
+  expect(await login(before, 'six666')).toMatchObject({ code: REFUSED })
+  expect(await register(before)).toMatchObject({ code: SIGNED_IN })
 
   const trial = await login(demo.username, demo.password)
   expect((await change(await proved('13100000012'), trial.token, demo.id)).status).toBe(403)
@@ -450,5 +453,5 @@ test('a stranger can’t take a number that a user is just proving to be his', a
     stranger.ask('uni-id-users', 'XiuGai', { matchObj: { _id: stranger.uid }, contentObj: { telphone: another } }),
   )
   expect((await Promise.allSettled(tries)).every(({ status }) => status === 'rejected')).toBe(true)
-  expect(await signUp).toMatchObject({ code: 0 })
+  expect(await signUp).toMatchObject({ code: SIGNED_IN })
 })

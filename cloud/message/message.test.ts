@@ -33,7 +33,7 @@ const ticketOf = async ({ token }: Person) => (await world.post('ticket', {}, to
 
 async function connect(address: string, ticket: string, device = 'H5|HTML') {
   const url = `${address.replace('http', 'ws')}/socket?ticket=${ticket}`
-  const socket = new WebSocket(url, [`somebody|${device}|`])
+  const socket = new WebSocket(url, [`unchecked-id|${device}|`])
   const heard: string[] = []
   // the server first sends the port of the connection, which these tests leave out
   socket.on('message', (data) => /^\d{4,}$/.test(String(data)) || heard.push(String(data)))
@@ -47,9 +47,11 @@ async function connect(address: string, ticket: string, device = 'H5|HTML') {
 
 const deviceOf = async (who: Person, address = here, device?: string) => connect(address, await ticketOf(who), device)
 
+const toClerk = (device: string, kind: string, payload: string) => `${clerk.uid}|${device}|${kind}€${payload}`
+
 test('a device connects with the protocol that it proposes, and gets its pings back', async () => {
   const device = await deviceOf(boss)
-  expect(device.socket.protocol).toBe('somebody|H5|HTML|')
+  expect(device.socket.protocol).toBe('unchecked-id|H5|HTML|')
   device.send('1')
   await expect.poll(() => device.heard).toEqual(['1'])
 })
@@ -105,7 +107,7 @@ test('when the notice of a message gets lost, the sender’s second try brings i
 
 test('a user can’t send notices of messages himself: no other phone plays its sound for them', async () => {
   const [sender, other] = [await deviceOf(stranger), await deviceOf(clerk)]
-  for (const kind of ['', 'chats', 'gone']) sender.send(`${clerk.uid}|||${kind}€1`)
+  for (const kind of ['', 'chats', 'gone']) sender.send(toClerk('|', kind, '1'))
   sender.send('1')
   await expect.poll(() => sender.heard).toEqual(['1'])
   expect(other.heard).toEqual([])
@@ -149,16 +151,16 @@ describe('a print order', () => {
     },
   })
 
-  test('a print order reaches the terminal, not the phone of the same user', async () => {
+  test('reaches the terminal, not the phone of the same user', async () => {
     const [terminal, phone] = [await deviceOf(clerk, there, printer), await deviceOf(clerk)]
     const sender = await deviceOf(boss)
-    sender.send(`${clerk.uid}|${printer}|print€${job}`)
+    sender.send(toClerk(printer, 'print', job))
     await expect.poll(() => terminal.heard).toEqual([`${boss.uid}|print€${job}`])
     expect(phone.heard).toEqual([])
     expect((await boss.ask('T_message', 'TianJia', orderOf(boss, job))).id).toBeTruthy()
   })
 
-  test('a print order is taken from the terminal’s own company only, by the socket as by a message', async () => {
+  test('is refused from another company, on the socket and as a message', async () => {
     const terminal = await deviceOf(clerk, here, printer)
     const foreign = await world.found(stranger, '乙公司')
     const theirs = (await stranger.ask('T_print', 'TianJia', { contentObj: { gid: foreign } })).id!
@@ -167,7 +169,7 @@ describe('a print order', () => {
     await stranger.ask('T_online', 'TianJia', { contentObj: claimed })
     const sender = await deviceOf(stranger)
     for (const id of [job, theirs]) {
-      sender.send(`${clerk.uid}|${printer}|print€${id}`)
+      sender.send(toClerk(printer, 'print', id))
       await expect(stranger.ask('T_message', 'TianJia', orderOf(stranger, id))).rejects.toThrow('403')
     }
     sender.send('1')

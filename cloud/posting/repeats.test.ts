@@ -56,7 +56,7 @@ test('two wage schemes can’t have the same name either', async () => {
   await office.save('T_wage', first)
 })
 
-test('a user whose number a colleague got first reads his new one, also after a lost answer', async () => {
+test('a user whose number a colleague has taken first gets another one, also when the phone sends the record again', async () => {
   const contentObj = { gid, name: '小满', jobNum: '1001', form_numbers: ['jobNum'] }
   const add = (key: string) => boss.ask('T_staff', 'TianJia', { contentObj: { ...contentObj, [RECORD_KEY]: key } })
   expect(await add('one')).not.toHaveProperty('data')

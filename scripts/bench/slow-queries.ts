@@ -10,6 +10,17 @@ import { ms, timeOf } from '../bench-shared/times.ts'
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
 
+function askWithoutReading(port: number, token: string, body: string) {
+  const socket = connect(port, '127.0.0.1')
+    .pause()
+    .on('error', () => {})
+  socket.write(
+    `POST /fn/ZSGC HTTP/1.1\r\nhost: x\r\nauthorization: Bearer ${token}\r\n` +
+      `content-type: application/json\r\ncontent-length: ${Buffer.byteLength(body)}\r\n\r\n${body}`,
+  )
+  return socket
+}
+
 await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   await fillSales(db)
   const { token } = await openSession(db, settings.administrator.id)
@@ -33,17 +44,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   const before = process.memoryUsage().rss
   let most = before
   const watch = setInterval(() => (most = Math.max(most, process.memoryUsage().rss)), 20)
-  const body = JSON.stringify(slowQueries['most sales'])
-  const sockets = many(100, () => {
-    const socket = connect(port, '127.0.0.1')
-      .pause()
-      .on('error', () => {})
-    socket.write(
-      `POST /fn/ZSGC HTTP/1.1\r\nhost: x\r\nauthorization: Bearer ${token}\r\n` +
-        `content-type: application/json\r\ncontent-length: ${Buffer.byteLength(body)}\r\n\r\n${body}`,
-    )
-    return socket
-  })
+  const sockets = many(100, () => askWithoutReading(port, token, JSON.stringify(slowQueries['most sales'])))
   const wait = await longestWait(() => new Promise((resolve) => setTimeout(resolve, 15_000)))
   clearInterval(watch)
   console.log(`${place}a hundred unread answers: ${((most - before) / MB).toFixed(0)} MB; others wait ${ms(wait)}`)

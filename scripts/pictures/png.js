@@ -1,6 +1,8 @@
 /** Writes a PNG with few colours: flat drawings lose nothing, and the files are much smaller. */
 import { crc32, deflateSync } from 'node:zlib'
 
+const [BITS, WITH_PALETTE] = [8, 3]
+
 export function encodePng({ width, height, data }, colours) {
   const { palette, indexes } = reduce(data, colours)
   const rows = Buffer.alloc((width + 1) * height)
@@ -9,7 +11,7 @@ export function encodePng({ width, height, data }, colours) {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width, 0)
   header.writeUInt32BE(height, 4)
-  header.set([8, 3, 0, 0, 0], 8)
+  header.set([BITS, WITH_PALETTE], 8)
   return Buffer.concat([
     Buffer.from('89504e470d0a1a0a', 'hex'),
     chunk('IHDR', header),
@@ -23,10 +25,10 @@ export function encodePng({ width, height, data }, colours) {
 
 function chunk(type, data) {
   const body = Buffer.concat([Buffer.from(type), data])
-  const frame = Buffer.alloc(8)
-  frame.writeUInt32BE(data.length, 0)
-  frame.writeUInt32BE(crc32(body), 4)
-  return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)])
+  const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)]
+  length.writeUInt32BE(data.length)
+  checksum.writeUInt32BE(crc32(body))
+  return Buffer.concat([length, body, checksum])
 }
 
 /** Keeps the most frequent colours, and replaces the others, which stand at soft edges, by the nearest of them. */

@@ -70,13 +70,14 @@ async function printWaiting(
   print: Print,
   printed: Set<string>,
 ) {
-  // not only unread orders: a phone of the same user may have marked them as read
+  // also orders that were read: a phone of the same user may have marked them before they were printed
   const order = { order: 'print', receiptUsid: userID, receipName: terminal, receipTerminal: platform }
   const { data: orders = [] } = await ask({ tbname: 'T_message', M_action: 'ChaXun', matchObj: order, pageSize: 500 })
   const printerOf = new Map(orders.map(({ content }) => content.split(BEHIND_ADDRESS) as [string, string]))
   const waiting = { _id: { $in: [...printerOf.keys()] }, gid, result: '' }
   const { data: jobs = [] } = await ask({ tbname: 'T_print', M_action: 'ChaXun', matchObj: waiting, pageSize: 500 })
-  for (const { _id, printContent } of jobs.reverse()) {
+  const oldestFirst = jobs.reverse()
+  for (const { _id, printContent } of oldestFirst) {
     if (!printed.has(_id)) print(asPaper(printContent), printerOf.get(_id)!)
     printed.add(_id)
     const contentObj = { result: '已打印', terminal, printCount: '1', up_time: Date.now() }

@@ -9,6 +9,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { firstPage } from '#app/common/session/routes.ts'
+import { pathToRoot } from './path-to-root.ts'
 import { directoryOf } from '#app/kit/address.ts'
 
 /** The data of a page, `fa`: what its table's description says, and defaults for the rest. */
@@ -118,7 +119,7 @@ export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const quote = column && referenced(column)
   if (!quote) return false
   const route = column.toCardURL!.slice(1, -1)
-  quote.limit.route = '../'.repeat(route.split('/').length - 1)
+  quote.limit.route = pathToRoot(route)
   const deeper = cardColumn(quote.tb_options!.columns, 'cardObj')
   const second = deeper && referenced(deeper)
   if (second) quote.quote = second

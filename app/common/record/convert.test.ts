@@ -25,6 +25,8 @@ const page = () =>
 const goods = { _id: 'P', size: '2' }
 const stored = { unit: '张', conUnit: '吨', formula: '出库数量/2', conQuantity: 10, conUnitPrice: 3, productId: goods }
 
+const atLatestPrice = { unitpriceoption: '1' }
+
 const remembered = (formula: string, price?: Doc) =>
   vi.fn(async ({ datar }: ZuvEvt) => (datar.tbname === 'T_formula' ? [{ formula }] : price ? [price] : false))
 
@@ -37,78 +39,87 @@ async function changesAfter(changed: string, line: Doc, ask = remembered('出库
   const fa = page()
   const before = structuredClone(line)
   await calculateFormula([0, 'calculate', line, changed], fa, ask)
-  const hidden = fa.tb_options.columns.filter((column: Doc) => column.hidden).length
+  const hiddenColumns = fa.tb_options.columns.filter((column: Doc) => column.hidden).length
   const differs = Object.keys(line).filter((key) => JSON.stringify(line[key]) !== JSON.stringify(before[key]))
-  return { changes: Object.fromEntries(differs.map((key) => [key, line[key]])), hidden, asked: ask.mock.calls.length }
+  return {
+    changes: Object.fromEntries(differs.map((key) => [key, line[key]])),
+    hiddenColumns,
+    requests: ask.mock.calls.length,
+  }
 }
 
-test.each<[string, string, Doc, { changes: Doc; hidden: number; asked: number }]>([
+test.each<[string, string, Doc, { changes: Doc; hiddenColumns: number; requests: number }]>([
   [
     'a changed quantity is converted',
     'conQuantity',
     { ...stored },
-    { changes: { quantity: '5.0000', unitPrice: '6.0000' }, hidden: 0, asked: 0 },
+    { changes: { quantity: '5.0000', unitPrice: '6.0000' }, hiddenColumns: 0, requests: 0 },
   ],
-  ['an opened line stays as it is', '', { ...stored, quantity: 7, unitPrice: 1 }, { changes: {}, hidden: 0, asked: 0 }],
+  [
+    'an opened line stays as it is',
+    '',
+    { ...stored, quantity: 7, unitPrice: 1 },
+    { changes: {}, hiddenColumns: 0, requests: 0 },
+  ],
   [
     'a typed formula is kept',
     'formula',
     { ...stored, formula: '出库数量*1' },
-    { changes: { quantity: '10.0000', unitPrice: '3.0000' }, hidden: 0, asked: 0 },
+    { changes: { quantity: '10.0000', unitPrice: '3.0000' }, hiddenColumns: 0, requests: 0 },
   ],
   [
     'another unit brings the formula last used with it',
     'conUnit',
     { ...stored },
-    { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hidden: 0, asked: 1 },
+    { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hiddenColumns: 0, requests: 1 },
   ],
   [
     'a line without a formula gets the one last used with its units',
     'conQuantity',
     { ...stored, formula: '' },
-    { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hidden: 0, asked: 1 },
+    { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hiddenColumns: 0, requests: 1 },
   ],
   [
-    'an emptied formula is not filled under the finger',
+    'a formula that the user has just emptied stays empty',
     'formula',
     { ...stored, formula: '' },
-    { changes: {}, hidden: 0, asked: 0 },
+    { changes: {}, hiddenColumns: 0, requests: 0 },
   ],
   [
     'the same unit needs no conversion',
     'conUnit',
     { ...stored, conUnit: '张', formula: '' },
-    { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
+    { changes: { conQuantity: '', conUnitPrice: '' }, hiddenColumns: 3, requests: 0 },
   ],
   [
     'a line whose second unit is emptied is counted in one, though it keeps its formula',
     'conUnit',
     { ...stored, conUnit: '', quantity: 5 },
-    { changes: { conQuantity: '', conUnitPrice: '' }, hidden: 3, asked: 0 },
+    { changes: { conQuantity: '', conUnitPrice: '' }, hiddenColumns: 3, requests: 0 },
   ],
   [
     'a formula that gives 0 makes the quantity 0, and leaves the price',
     'formula',
     { ...stored, formula: '出库数量*0', unitPrice: 4 },
-    { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
+    { changes: { quantity: '0.0000' }, hiddenColumns: 0, requests: 0 },
   ],
   [
     'a quantity of 0 in the second unit is 0 in the first',
     'conQuantity',
     { ...stored, conQuantity: 0, quantity: '5.0000', unitPrice: '6.0000' },
-    { changes: { quantity: '0.0000' }, hidden: 0, asked: 0 },
+    { changes: { quantity: '0.0000' }, hiddenColumns: 0, requests: 0 },
   ],
   [
     'a price of 0 in the second unit is 0 in the first',
     'conUnitPrice',
     { ...stored, conUnitPrice: '0', quantity: '5.0000', unitPrice: '6.0000' },
-    { changes: { unitPrice: '0.0000' }, hidden: 0, asked: 0 },
+    { changes: { unitPrice: '0.0000' }, hiddenColumns: 0, requests: 0 },
   ],
   [
     'while the quantity is empty nothing is converted',
     'conQuantity',
     { ...stored, conQuantity: '', quantity: '5.0000' },
-    { changes: {}, hidden: 0, asked: 0 },
+    { changes: {}, hiddenColumns: 0, requests: 0 },
   ],
 ])('%s', async (_, changed, line, expected) => {
   expect(await changesAfter(changed, line)).toEqual(expected)
@@ -122,8 +133,8 @@ test.each([
   expect(toast).toHaveBeenCalledWith(message)
 })
 
-test('a line at the latest price gets the last one of the same goods', async () => {
-  const line = { ...stored, conUnitPrice: '', unitpriceoption: '1' }
+test('a user who has chosen the latest price gets the last one of the same goods', async () => {
+  const line = { ...stored, conUnitPrice: '', ...atLatestPrice }
   const { changes } = await changesAfter('conUnit', line, remembered('出库数量/2', { unitPrice: 4, conUnitPrice: 2 }))
   expect(changes).toEqual({ conUnitPrice: 2, quantity: '5.0000', unitPrice: '4.0000' })
   expect(toast).toHaveBeenCalledWith('最新单价')

@@ -11,9 +11,14 @@ import { request, rowsOf, zuvData } from '../request/request.ts'
 /** A user deletes his own or his company's records, the administrator also what other users have written to him. */
 const ownersOf = (fa: PageData): Filter => (readsAll(fa) ? {} : ownerOf(fa))
 
+/** A record that was paid or settled is marked as used, and stays. */
+export const unused = { used: { $ne: 1 } }
+
 interface Uses {
   uses: { title: string; count: number }[]
 }
+
+let isAsking = false
 
 /** Tells a user who deletes records how many others name them. Undefined if he has read why they stay. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
@@ -38,13 +43,11 @@ async function askFor(fa: PageData, among: Filter): Promise<string | undefined> 
   return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
 }
 
-let isAsking = false
-
 /** Resolves whether the record is gone, also when a colleague has deleted it before; if not, the user has read why. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {
   const { tbname } = fa
   const matchObj = { _id, ...ownersOf(fa) }
-  const reply = await zuvData({ datar: { tbname, M_action: 'ShanChu', matchObj: { ...matchObj, used: { $ne: 1 } } } })
+  const reply = await zuvData({ datar: { tbname, M_action: 'ShanChu', matchObj: { ...matchObj, ...unused } } })
   if (reply?.affectedDocs) return true
   const left = await rowsOf({ tbname, matchObj, projectObj: { _id: 1 } })
   if (left.length) toast('删除失败!')

@@ -29,6 +29,7 @@ export function endShareVisit() {
   setShare('')
   da.gid = (da.groupInfo && da.groupInfo._id) || ''
   if (da.appOk) return void request()
+  // the start has loaded nothing for a visitor
   repeatUntilAnswered(getNeedInfo).then(
     (isReady) => isReady && emit('appOk', (da.appOk = true)),
     () => {},

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { colors } from './colors.ts'
 
-test('the chart begins with the card that a picker starts from', () => {
+test('a field without a colour shows the first card of the chart', () => {
   expect(colors[0]).toMatchObject({
     colorCode: '#F3ED86',
     pantoneC: '100C',
@@ -12,7 +12,7 @@ test('the chart begins with the card that a picker starts from', () => {
   })
 })
 
-test('every card is complete, fits the 70 rows of a picker, and is found by its colour and its number', () => {
+test('the chart has 70 full rows of seven cards, each complete, and found by its colour and by its number', () => {
   expect(colors).toHaveLength(490)
   expect(new Set(colors.map((card) => card.colorCode)).size).toBe(490)
   expect(new Set(colors.map((card) => card.pantoneC)).size).toBe(490)

@@ -4,6 +4,7 @@ import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { setExcelOut } from '#app/common/paper/export.ts'
 import { sheetOf } from '#app/common/page/page.ts'
+import { isPathToRoot } from '#app/common/page/path-to-root.ts'
 import { printList } from '#app/common/paper/print.ts'
 import { endShareVisit } from '#app/common/session/share.ts'
 import { showsSums } from '#app/common/paper/sums.ts'
@@ -99,8 +100,7 @@ const commands: Record<string, Command> = {
 }
 
 export function navClick(list: List, [, command]: MainEvent) {
-  // no command: the bar tells each page the way to the pictures, for example "../../"
-  if (command.includes('../')) list.fa.limit.route = command
+  if (isPathToRoot(command)) list.fa.limit.route = command
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }
 

@@ -28,12 +28,16 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 const { navClick } = await import('./commands.ts')
 const { onDelete } = await import('./removal.ts')
 
+const [TICKING, NOT_TICKING] = ['checkbox', 'search']
+
 const open = (ticked: string[], more: Doc = {}) => {
   const list = testList({ tbname: 'T_x' })
   list.tbData = ['a', 'b', 'c'].map((_id) => ({ _id, ...(ticked.includes(_id) && { check: '1' }), ...more }))
-  list.fa.config.rightIcon = 'checkbox'
+  list.fa.config.rightIcon = TICKING
   return list
 }
+const warning = () => question.mock.lastCall![0].loses
+const stopsWaiting = () => waitBriefly.mockResolvedValueOnce(undefined)
 const remove = (list: ReturnType<typeof open>, command = 'selectDelete') => navClick(list, [-1, command, list.fa, ''])
 
 beforeEach(() => {
@@ -58,7 +62,7 @@ test('a row can be deleted while the list loads anew', async () => {
 
 test('deleting the selection never deletes everything', async () => {
   const list = open([])
-  list.fa.config.rightIcon = 'search'
+  list.fa.config.rightIcon = NOT_TICKING
   await remove(list)
   expect([deleted, said]).toEqual([[], ['没有选中数据']])
 })
@@ -78,23 +82,23 @@ test('of several rows those that other records use stay, and the question says s
   const list = open(['a', 'b', 'c'])
   list.tbData[1]!.used = 1
   await remove(list)
-  expect(question.mock.lastCall![0].loses).toBe('共 2 条\n另有 1 条已经被使用，将保留')
+  expect(warning()).toBe('共 2 条\n另有 1 条已经被使用，将保留')
   expect(deleted).toEqual(['c', 'a'])
 })
 
 test('the question names the records that refer to the rows; a row that must stay is named with its reason', async () => {
   getUses.mockResolvedValueOnce({ uses: [{ title: '职位', count: 2 }] })
   await remove(open(['b']))
-  expect(question.mock.lastCall![0].loses).toContain('2个职位在用')
+  expect(warning()).toContain('2个职位在用')
   getUses.mockRejectedValueOnce(new Error('3名员工任此职位'))
   question.mockClear()
   await remove(open(['b']))
   expect([question.mock.calls, said.at(-1)]).toEqual([[], '3名员工任此职位'])
 })
 
-test('a user who no longer waits for a slow answer deletes nothing by it, and can delete something else meanwhile', async () => {
+test('a user who stops waiting for the server deletes nothing, and can then delete another row', async () => {
   getUses.mockReturnValueOnce(new Promise(() => {}))
-  waitBriefly.mockResolvedValueOnce(undefined)
+  stopsWaiting()
   await remove(open(['b']))
   await remove(open(['c']))
   expect(deleted).toEqual(['c'])

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { titleColour } from './colour.ts'
-import { tabOf, pathToRoot } from './home-button.ts'
+import { pathToRoot } from '#app/common/page/path-to-root.ts'
+import { tabOf } from './home-button.ts'
 
 test.each([
   [0, '#666666'],

@@ -2,8 +2,6 @@
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 
-export const pathToRoot = (route: string) => '../'.repeat(route.split('/').length - 1)
-
 export function tabOf(route: string, known = isTab) {
   const parts = route.split('/').slice(0, 3)
   const tab = [...parts, parts[2]].join('/')

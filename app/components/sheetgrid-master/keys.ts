@@ -9,8 +9,7 @@ import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
 
 /** The bar with the field of the selected cell, as far as keys use it. */
 interface Bar {
-  /** Opens the field for typing; `anew` replaces its value. */
-  edit: (anew?: boolean) => void
+  edit: (replacesValue?: boolean) => void
   /** The input element, if the cell has a single one. */
   field: () => HTMLElement | undefined
   isLine: (target: EventTarget | null) => boolean

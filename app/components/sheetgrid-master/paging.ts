@@ -11,7 +11,7 @@ import {
   fetchRows,
   hasRowsBelow,
   idsSortedBy,
-  idsWithText,
+  idsWithStoredText,
   isFullyLoaded,
   loadedById,
 } from './unloaded.ts'
@@ -115,7 +115,7 @@ async function idsBelow(sheet: Sheet): Promise<string[]> {
 }
 
 const foundIds = async (sheet: Sheet) =>
-  sheet.found!.asked === undefined ? sheet.found!.ids : idsWithText(sheet, sheet.found!.asked.trim())
+  sheet.found!.asked === undefined ? sheet.found!.ids : idsWithStoredText(sheet, sheet.found!.asked.trim())
 
 async function loadListed(sheet: Sheet, listed: Listed) {
   const { fa, grid } = sheet
@@ -191,7 +191,7 @@ export async function search(sheet: Sheet, text: string) {
   const { found } = sheet
   sheet.grid!.search(text)
   if (!found) return loadmore(sheet, 'bottom')
-  const ids = await idsWithText(sheet, wanted).catch(() => undefined)
+  const ids = await idsWithStoredText(sheet, wanted).catch(() => undefined)
   // meanwhile the user searches for something else
   if (sheet.found !== found) return
   // without an answer the user can try again

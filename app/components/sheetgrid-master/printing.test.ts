@@ -29,8 +29,9 @@ test('a file has every record, also those without a name and those that colleagu
   const columns = ['name', 'count'].map((id) => ({ id, title: id, type: 'text' }))
   const data = [rowOf({ _id: '1', name: '纸盒', count: 1 }, columns), rowOf({ _id: '2', count: 2 }, columns), ['', '']]
   const fa = { ...pageData(tableAt('pages/tabbar/tabbar-5/group/structure')), optionid: 'ours' }
-  vi.mocked(rowsOf).mockResolvedValueOnce([{ _id: '3' }, { _id: '2' }, { _id: '1' }])
-  vi.mocked(call).mockResolvedValueOnce({ data: { data: [{ _id: '3', name: '礼盒', count: 3 }] } })
+  const addedSince = { _id: '3', name: '礼盒', count: 3 }
+  vi.mocked(rowsOf).mockResolvedValueOnce([{ _id: addedSince._id }, { _id: '2' }, { _id: '1' }])
+  vi.mocked(call).mockResolvedValueOnce({ data: { data: [addedSince] } })
   const rest = await fetchMissing({ fa, isLoad: 'noMore', grid: { options: { columns, data } } } as any)
   const [, ...rows] = tableOf({ columns, data } as any, rest)
   expect(rows).toEqual([

@@ -5,7 +5,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { removeAll } from './removal.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn() }))
-vi.mock('#app/common/record/erase.ts', () => ({ erase: vi.fn(), usesOf: async () => '' }))
+vi.mock('#app/common/record/erase.ts', () => ({ erase: vi.fn(), unused: {}, usesOf: async () => '' }))
 vi.mock('#app/common/record/setSave.ts', () => ({ setSave: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({
   modal: async () => true,

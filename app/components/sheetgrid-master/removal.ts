@@ -1,6 +1,6 @@
 /** The user deletes rows of a spreadsheet page, or all of its table. Before, he reads how many other records use them. */
 import type { Doc } from '#model/request.ts'
-import { erase, usesOf } from '#app/common/record/erase.ts'
+import { erase, unused, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { storedRows } from '#app/common/sheet/sheetRows.ts'
@@ -59,8 +59,6 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   return true
 }
 
-/** A record that was paid or settled is marked as used, and stays. */
-const unused = { used: { $ne: 1 } }
 const MOST_COUNTED = 500
 
 async function countAll(sheet: Sheet): Promise<string> {

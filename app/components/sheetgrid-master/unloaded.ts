@@ -23,7 +23,7 @@ export const loadedById = ({ grid }: Sheet) =>
     }),
   )
 
-export const isFullyLoaded = ({ fa, isLoad, order }: Sheet) => !fa.optionid || (order ?? { isLoad }).isLoad === 'noMore'
+export const isFullyLoaded = (sheet: Sheet) => !sheet.fa.optionid || (sheet.order ?? sheet).isLoad === 'noMore'
 
 export const hasRowsBelow = (sheet: Sheet) =>
   !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isFullyLoaded(sheet))
@@ -57,7 +57,7 @@ export async function idsSortedBy(sheet: Sheet, x: number, descending: boolean):
   return inOrder(keys, column, valueOf, descending).map(({ _id }) => _id)
 }
 
-export async function idsWithText(sheet: Sheet, text: string): Promise<string[]> {
+export async function idsWithStoredText(sheet: Sheet, text: string): Promise<string[]> {
   const conditions = sheet.grid!.options.columns.flatMap((column) => {
     const condition = column.hidden ? undefined : conditionFor(text, column)
     return condition ? [{ [column.id]: condition }] : []

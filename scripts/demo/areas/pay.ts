@@ -10,10 +10,10 @@ import { lastMonth, notAfterNow } from '../time.ts'
 export async function pay(books: Books): Promise<Sheet[]> {
   const { start: salaryDate, end, name } = lastMonth()
   const { lines } = await books.owner.call<{ lines: Doc[] }>('salary', { gid: books.gid, salaryDate })
-  const borrowed = (supplier: string) =>
+  const borrowed = (worker: string) =>
     books
       .all('T_lendMoney')
-      .filter((loan) => loan.supplier === supplier && loan.register_date >= salaryDate && loan.register_date < end)
+      .filter((loan) => loan.supplier === worker && loan.register_date >= salaryDate && loan.register_date < end)
       .reduce((sum, { amount }) => sum + amount, 0)
   const detail = lines.map(({ productId: staff, ...line }) => {
     const lend = -money(borrowed(staff.name)) || ''

@@ -6,7 +6,7 @@ import data from './data.ts'
 export default letterPage(data, {
   asks: { remarks: '请输入文字描述内容！', type: '请选择投诉类型！' },
   thanks: '提交成功，请等待我们核实处理！',
-  begin: ({ optionid }) => ({
+  filledIn: ({ optionid }) => ({
     user: (da.friendList || []).find((friend) => friend.nickname_fid === optionid)?.nickname ?? '',
     user_fid: optionid,
   }),

@@ -10,6 +10,7 @@ export default {
       col('name', '名称', 'text'),
       col('start', '起始', 'text', hours),
       col('end', '结束', 'text', hours),
+      // only shown: neither pay nor attendance is worked out from it
       col('duration', '班时设定', 'text', hours),
       col('upStart', '上班开始', 'text', hours),
       col('upEnd', '上班截止', 'text', hours),
