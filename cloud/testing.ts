@@ -56,7 +56,7 @@ export async function testServer() {
 
   type Person = Awaited<ReturnType<typeof person>>
 
-  const found = async (founder: Person, groupname: string) =>
+  const foundCompany = async (founder: Person, groupname: string) =>
     (await founder.ask('T_group', 'TianJia', { contentObj: { groupname, [RECORD_KEY]: groupname } })).id!
 
   /** Gives a user a job in the company with these rights, and returns the id of his staff record. */
@@ -73,5 +73,5 @@ export async function testServer() {
 
   const stored = (tbname: string, _id: string) => findOne(db, tbname, { _id })
 
-  return { db, settings, server, post, person, visitor: asking(), asking, found, employ, stored }
+  return { db, settings, server, post, person, visitor: asking(), asking, foundCompany, employ, stored }
 }

@@ -4,7 +4,7 @@ import { testServer } from './testing.ts'
 test('a URL reads records with the rights of its user, and changes none', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
-  const gid = await world.found(boss, '甲公司')
+  const gid = await world.foundCompany(boss, '甲公司')
   const get = async (query: Record<string, string>, token = boss.token) => {
     const headers = { authorization: `Bearer ${token}` }
     const reply = await world.server.inject({ url: '/http/get_label', query, headers })

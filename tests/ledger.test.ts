@@ -71,7 +71,7 @@ beforeAll(async () => {
   turnClock(chinaTime(2026, 3, 9, 8))
   const world = await testServer()
   const boss = await world.person('boss')
-  const gid = await world.found(boss, '青木工坊')
+  const gid = await world.foundCompany(boss, '青木工坊')
   office = new Office(world, boss, gid)
   server.ask = ({ tbname, M_action, ...more }) => boss.ask(tbname, M_action, more)
   Object.assign(da, { uid: boss.uid, gid, groupInfo: { _id: gid, uid: boss.uid } })

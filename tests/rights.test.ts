@@ -21,7 +21,7 @@ const tables = places
 test('pages offer each user exactly what the server allows him', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
-  const firm = await world.found(boss, '甲公司')
+  const firm = await world.foundCompany(boss, '甲公司')
   const everything = Object.fromEntries(tables.map(({ tbname }) => [tbname, { ...ALL_RIGHTS }]))
   const [newcomer, foreman] = [await world.person('newcomer'), await world.person('foreman')]
   await world.employ(boss, firm, newcomer)

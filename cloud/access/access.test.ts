@@ -21,7 +21,7 @@ let firm: string, other: string
 beforeAll(async () => {
   world = await testServer()
   ;[boss, clerk, stranger] = [await world.person('boss'), await world.person('clerk'), await world.person('stranger')]
-  ;[firm, other] = [await world.found(boss, '甲公司'), await world.found(stranger, '乙公司')]
+  ;[firm, other] = [await world.foundCompany(boss, '甲公司'), await world.foundCompany(stranger, '乙公司')]
 })
 // the clock stands still during each test, so that a slow request changes no time that is compared
 beforeEach(() => turnClock(Date.now()))
@@ -318,7 +318,7 @@ describe('a user who writes another company’s ids into his own records reads n
 
   test.each(named)('%s', async (tbname, namedBy) => {
     const intruder = await world.person(`intruder-${tbname}`)
-    const own = await world.found(intruder, `空壳 ${tbname}`)
+    const own = await world.foundCompany(intruder, `空壳 ${tbname}`)
     const [secret] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, remark: '机密' }])).ids
     const lines = namedBy.filter(([, field]) => field === 'sid').map(([lineTable]) => lineTable)
     for (const table of lines)
@@ -693,7 +693,7 @@ describe('records keep no pictures and files of other servers, which would hear 
 
   test.each([...names])('%s', async (tbname) => {
     const who = await world.person(`painter-${tbname.trim()}`)
-    const record = { gid: await world.found(who, `画室 ${tbname}`), tbname: 'T_staff', attTime: 1 }
+    const record = { gid: await world.foundCompany(who, `画室 ${tbname}`), tbname: 'T_staff', attTime: 1 }
     const { id } = await who.ask(tbname, 'TianJia', { contentObj: { ...record, ...foreign } })
     expect(await world.stored(tbname.trim(), id!)).toMatchObject(kept)
     const change = (contentObj: object) => who.ask(tbname, 'XiuGai', { matchObj: { _id: id }, contentObj })

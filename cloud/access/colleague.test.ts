@@ -40,7 +40,7 @@ const secrets: Secret[] = []
 beforeAll(async () => {
   world = await testServer()
   ;[boss, worker] = [await world.person('boss'), await world.person('worker')]
-  firm = await world.found(boss, '甲公司')
+  firm = await world.foundCompany(boss, '甲公司')
   await world.employ(boss, firm, worker, { T_holiday: { add: true, edit: true, del: true } })
   for (const tbname of tables.filter((one) => world.db.collections.has(one))) {
     const columns = placesOf(tbname).flatMap(({ data }) =>

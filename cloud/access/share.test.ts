@@ -16,7 +16,7 @@ const DAY = 24 * 3600_000
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
-  firm = await world.found(boss, '甲公司')
+  firm = await world.foundCompany(boss, '甲公司')
   const own = { gid: firm, uid: boss.uid, register_ip: '10.0.0.1' }
   await insert(world.db, 'T_Product', [
     { _id: 'tea', name: '茶', brand: '绿', buyPrice: 3, existCount: 7, ...own },

@@ -80,9 +80,9 @@ test('each question whether goods are in use counts as a write, since the server
 })
 
 test('a user who has written too much has to wait after deletions that are refused', async () => {
-  const { db, settings, person, found } = await testServer()
+  const { db, settings, person, foundCompany } = await testServer()
   const boss = await person('boss')
-  const gid = await found(boss, '甲公司')
+  const gid = await foundCompany(boss, '甲公司')
   const [used, free] = (await insert(db, 'T_Product', [{ gid, used: 1 }, { gid }])).ids
   settings.writeSpace = 0
   const remove = (_id?: string) => boss.ask('T_Product', 'ShanChu', { matchObj: { _id, gid } })

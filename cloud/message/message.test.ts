@@ -18,7 +18,7 @@ let here: string, there: string
 beforeAll(async () => {
   world = await testServer()
   ;[boss, clerk, stranger] = [await world.person('boss'), await world.person('clerk'), await world.person('stranger')]
-  firm = await world.found(boss, '甲公司')
+  firm = await world.foundCompany(boss, '甲公司')
   await world.employ(boss, firm, clerk)
   const second = await createServer(world.db, world.settings)
   const listen = (server: typeof second) => server.listen({ port: 0, host: '127.0.0.1' })
@@ -162,7 +162,7 @@ describe('a print order', () => {
 
   test('is refused from another company, on the socket and as a message', async () => {
     const terminal = await deviceOf(clerk, here, printer)
-    const foreign = await world.found(stranger, '乙公司')
+    const foreign = await world.foundCompany(stranger, '乙公司')
     const theirs = (await stranger.ask('T_print', 'TianJia', { contentObj: { gid: foreign } })).id!
     // the stranger claims the clerk's terminal for his own company
     const claimed = { userID: clerk.uid, terminal: 'PC-1', platform: 'WINDOWS', gid: foreign }

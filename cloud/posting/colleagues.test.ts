@@ -13,7 +13,7 @@ beforeAll(async () => {
   turnClock(chinaTime(2026, 3, 9, 8))
   world = await testServer()
   boss = await world.person('boss')
-  const gid = await world.found(boss, '甲公司')
+  const gid = await world.foundCompany(boss, '甲公司')
   office = new Office(world, boss, gid)
   const hire = async (name: string, look: boolean) => {
     const person = await world.person(name)

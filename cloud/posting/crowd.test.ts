@@ -21,7 +21,7 @@ afterEach(() => void vi.restoreAllMocks())
 test('while many people buy and sell the same few goods at once, stock and lines agree', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
-  const office = new Office(world, boss, await world.found(boss, '甲公司'))
+  const office = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
   const shelf = Array.from({ length: 5 }, (_, at) => ({
     _id: `goods-${at}`,
     gid: office.gid,

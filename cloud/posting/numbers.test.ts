@@ -12,7 +12,7 @@ beforeAll(async () => {
   turnClock(chinaTime(2025, 6, 5))
   world = await testServer()
   boss = await world.person('boss')
-  gid = await world.found(boss, '甲公司')
+  gid = await world.foundCompany(boss, '甲公司')
 })
 
 const next = async (tbname: string, field: string, record: Doc = {}, { by = boss, ...more }: Doc = {}) =>

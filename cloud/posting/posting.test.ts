@@ -14,7 +14,7 @@ beforeAll(async () => {
   turnClock(Date.UTC(2025, 0, 15))
   world = await testServer()
   ;[boss, clerk] = [await world.person('boss'), await world.person('clerk')]
-  const gid = await world.found(boss, '甲公司')
+  const gid = await world.foundCompany(boss, '甲公司')
   await world.employ(boss, gid, clerk, {
     T_inProduct: { look: true, add: true, edit: true, del: true },
     T_outProduct: { look: true, add: true, edit: true, del: true },
@@ -274,7 +274,7 @@ describe('a user', () => {
 
   test('a user reaches no voucher of another company', async () => {
     const stranger = await world.person('stranger')
-    const other = new Office(world, stranger, await world.found(stranger, '乙公司'))
+    const other = new Office(world, stranger, await world.foundCompany(stranger, '乙公司'))
     const { id } = await office.save(IN, office.new(voucher()))
     await expect(other.by(clerk).save(IN, office.new(voucher()))).rejects.toThrow('权限不足')
     // from the answer a stranger can't tell whether there is such a voucher
@@ -708,7 +708,7 @@ describe('ordinary writes', () => {
 
     test('also when another company writes lines for it', async () => {
       const stranger = await world.person('scribbler')
-      const [gid, sid] = [await world.found(stranger, '丁公司'), await sell()]
+      const [gid, sid] = [await world.foundCompany(stranger, '丁公司'), await sell()]
       await stranger.ask('T_outDetail', 'TianJia', { contentObj: { gid, sid, amount: 1000 } })
       expect(await sums(sid)).toEqual([17, 17])
       await office.save(OUT, office.new({ ...(await world.stored(OUT, sid))!, detail: [] }))
@@ -729,7 +729,7 @@ describe('ordinary writes', () => {
   })
 
   test('ordinary writes delete no company that has vouchers, and no contact who is the partner of one', async () => {
-    const gid = await world.found(boss, '丙公司')
+    const gid = await world.foundCompany(boss, '丙公司')
     const mine = new Office(world, boss, gid)
     const contact = async (nickname: string) =>
       (await boss.ask('T_groupBook', 'TianJia', { contentObj: { gid, nickname } })).id!

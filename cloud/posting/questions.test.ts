@@ -13,7 +13,7 @@ const paper = { _id: 'paper', name: '牛皮纸', unit: '张' }
 beforeAll(async () => {
   world = await testServer()
   const boss = await world.person('boss')
-  office = new Office(world, boss, await world.found(boss, '甲公司'))
+  office = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
   const { gid } = office
   await insert(world.db, 'T_Product', [{ ...paper, existCount: 10, gid }])
   await insert(world.db, 'T_staff', [{ ...worker, gid }])

@@ -9,8 +9,8 @@ let world: World, boss: Person, gid: string, other: string
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
-  gid = await world.found(boss, '甲公司')
-  other = await world.found(boss, '乙公司')
+  gid = await world.foundCompany(boss, '甲公司')
+  other = await world.foundCompany(boss, '乙公司')
 })
 
 const unique = places.flatMap(({ data: { tbname, tb_options } }) =>

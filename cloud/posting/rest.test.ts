@@ -11,7 +11,7 @@ const partner = { supplier: '云朵烘焙', supplier_fid: 'partner' }
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
-  office = new Office(world, boss, await world.found(boss, '甲公司'))
+  office = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
   const { gid } = office
   await insert(world.db, 'T_Product', [{ _id: 'bag', name: '布袋', unit: '只', gid }])
   await insert(world.db, 'T_groupBook', [{ _id: 'partner', nickname: '云朵烘焙', gid }])

@@ -54,7 +54,7 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
   const isWork = due === 'quantity'
   const world = await testServer()
   const boss = await world.person('boss')
-  const office = new Office(world, boss, await world.found(boss, '甲公司'))
+  const office = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
   const stored = (tbname: string) => find(world.db, tbname, { gid: office.gid })
   const partner = { supplier: '新桥书局', supplier_fid: 'partner' }
   const paper = { _id: 'paper', name: '纸', gid: office.gid }

@@ -31,7 +31,7 @@ test('a new company has its default rows once, in their order, also after a lost
 
 test('deleted default rows come back once when several of the company’s people open the app, and never for a stranger', async () => {
   const [boss, clerk, guest] = [await world.person('owner'), await world.person('clerk'), await world.person('other')]
-  const gid = await world.found(boss, '空公司')
+  const gid = await world.foundCompany(boss, '空公司')
   await world.employ(boss, gid, clerk)
   const rowsOf = (tbname: string) => find(world.db, tbname, { gid })
   const before = await rowsOf('T_structure')

@@ -64,7 +64,7 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
   turnClock(chinaTime(2027, 1, 4, 9))
   const world = await testServer()
   const boss = await world.person('周')
-  const gid = await world.found(boss, '纸鸢盒业')
+  const gid = await world.foundCompany(boss, '纸鸢盒业')
   const store = (tbname: string, records: Doc[]) =>
     insert(
       world.db,

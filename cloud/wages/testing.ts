@@ -31,7 +31,7 @@ let firms = 0
 export async function firmOf(world: World, people: Person[]) {
   turnClock(december(35, 9))
   const boss = await world.person(`boss-${++firms}`)
-  const gid = await world.found(boss, '纸鸢盒业')
+  const gid = await world.foundCompany(boss, '纸鸢盒业')
   const office = new Office(world, boss, gid)
   const store = (tbname: string, ...records: Doc[]) =>
     insert(

@@ -33,7 +33,7 @@ beforeAll(async () => {
   world = await testServer()
   boss = await world.person('周')
   clerk = await world.person('许')
-  gid = await world.found(boss, '纸鸢盒业')
+  gid = await world.foundCompany(boss, '纸鸢盒业')
   const none = { look: false }
   await world.employ(boss, gid, clerk, {
     T_attendance: { add: true },
@@ -89,7 +89,7 @@ test('an attendance sheet judges each person by the shifts of his position, also
 })
 
 test('a user who makes an attendance sheet reads which shifts have wrong hours', async () => {
-  const other = await world.found(boss, '换班的公司')
+  const other = await world.foundCompany(boss, '换班的公司')
   const ours = (tbname: string, ...records: Doc[]) =>
     store(tbname, ...records.map((record) => ({ ...record, gid: other, _id: record._id && `${other}-${record._id}` })))
   const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
@@ -170,7 +170,7 @@ test.each([
 })
 
 test('a person with ten thousand punches is named, and his days are not reckoned', async () => {
-  const other = await world.found(boss, '别的公司')
+  const other = await world.foundCompany(boss, '别的公司')
   await world.db.query(sql`
     insert into "T_attData" (doc)
     select jsonb_build_object('_id', 'made-up-' || n, 'gid', ${other}::text, 'jobNum', '007', 'attTime', ${april(3)}::bigint + n)

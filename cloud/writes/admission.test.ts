@@ -7,7 +7,7 @@ let world: World, boss: Person, clerk: Person, gid: string
 beforeAll(async () => {
   world = await testServer()
   ;[boss, clerk] = [await world.person('boss'), await world.person('clerk')]
-  gid = await world.found(boss, '甲公司')
+  gid = await world.foundCompany(boss, '甲公司')
   await world.employ(boss, gid, clerk)
 })
 

@@ -10,7 +10,7 @@ let gid: string, elsewhere: string, managers: string[]
 beforeAll(async () => {
   world = await testServer()
   ;[boss, clerk] = [await world.person('boss'), await world.person('clerk')]
-  ;[gid, elsewhere] = [await world.found(boss, '甲公司'), await world.found(boss, '乙公司')]
+  ;[gid, elsewhere] = [await world.foundCompany(boss, '甲公司'), await world.foundCompany(boss, '乙公司')]
   const manager = (company: string, name: string) => ({ gid: company, name, position: '店长', state: '1' })
   const staff = [manager(gid, '沈'), manager(gid, '林'), manager(elsewhere, '许')]
   const [first, second] = (await insert(world.db, 'T_staff', staff)).ids as [string, string]

@@ -14,8 +14,8 @@ beforeAll(async () => {
   turnClock(Date.now())
   world = await testServer()
   ;[boss, stranger] = [await world.person('boss'), await world.person('stranger')]
-  ours = new Office(world, boss, await world.found(boss, '甲公司'))
-  theirs = new Office(world, stranger, await world.found(stranger, '乙公司'))
+  ours = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
+  theirs = new Office(world, stranger, await world.foundCompany(stranger, '乙公司'))
 })
 
 const add = async (tbname: string, record: object, { person, gid } = ours) =>
@@ -42,7 +42,7 @@ test('a stranger who writes our ids into his books can’t keep us from deleting
 
 test('no record grows without end, neither by many changes nor by requests that make it the default', async () => {
   const { gid, person } = theirs
-  const second = await world.found(person, '丙公司')
+  const second = await world.foundCompany(person, '丙公司')
   const long = '长'.repeat(40_000)
   const write = (M_action: 'XiuGai' | 'MoRen', contentObj: object) =>
     person.ask('T_group', M_action, { matchObj: { _id: gid, uid: person.uid }, contentObj })
@@ -75,7 +75,7 @@ test.each([
 test('a user who changes a company that is a colleague’s main one keeps his own main one', async () => {
   const clerk = await world.person('keeps-the-company')
   await world.employ(boss, ours.gid, clerk, { T_group: { edit: true } })
-  const own = await world.found(clerk, '丁公司')
+  const own = await world.foundCompany(clerk, '丁公司')
   const mark = (_id: string, uid: string, person: Person) =>
     person.ask('T_group', 'MoRen', { matchObj: { _id, uid }, contentObj: { main_bit: 0 } })
   for (const [_id, person] of [

@@ -14,7 +14,7 @@ let gid: string
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('周')
-  gid = await world.found(boss, '纸鸢盒业')
+  gid = await world.foundCompany(boss, '纸鸢盒业')
 })
 
 /** Writes as if the table had a writer of its own, which only passes everything on. */

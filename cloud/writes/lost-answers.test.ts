@@ -10,7 +10,7 @@ let world: World, boss: Person, gid: string
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
-  gid = await world.found(boss, '甲公司')
+  gid = await world.foundCompany(boss, '甲公司')
 })
 afterAll(() => turnClock())
 
@@ -98,7 +98,7 @@ test('a change that is sent twice does not undo what a colleague has changed in 
 
 test('a user gets no answer about a record that he may not change', async () => {
   const tbname = 'T_inMoney'
-  const [firm, clerk] = [await world.found(boss, '乙公司'), await world.person('clerk')]
+  const [firm, clerk] = [await world.foundCompany(boss, '乙公司'), await world.person('clerk')]
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
   await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
   const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids

@@ -16,7 +16,7 @@ let top: string, chief: string
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
-  gid = await world.found(boss, '纸鸢盒业')
+  gid = await world.foundCompany(boss, '纸鸢盒业')
   chief = await world.employ(boss, gid, await world.person('chief'), { T_salary: all })
   top = (await world.stored('T_staff', chief))!.position_fid
   await insert(world.db, 'T_salary', [{ gid, uid: boss.uid, amount: 900 }])

@@ -15,7 +15,7 @@ const fire = (_id: string) => boss.ask('T_staff', 'ShanChu', { matchObj: { _id, 
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('周')
-  gid = await world.found(boss, '纸鸢盒业')
+  gid = await world.foundCompany(boss, '纸鸢盒业')
 })
 
 test('a person with a new number keeps his punches, and gets none of a colleague’s', async () => {
@@ -72,7 +72,7 @@ test('of two users one of whom deletes a person while the other enters a punch f
 })
 
 test('a machine’s file that is imported twice, or by two users at once, adds its punches once', async () => {
-  const gid = await world.found(boss, '打卡公司')
+  const gid = await world.foundCompany(boss, '打卡公司')
   const { id: jobNum_fid } = await boss.ask('T_staff', 'TianJia', { contentObj: { gid, name: '沈', jobNum: '0061' } })
   const at = (attTime: number) => ({ gid, jobNum: '61', jobNum_fid, attTime })
   await boss.ask('T_attData', 'TianJia', { contentObj: { gid, jobNum: 61, attTime: 1 } })

@@ -11,8 +11,8 @@ let world: World, boss: Person, gid: string, other: string
 beforeAll(async () => {
   world = await testServer()
   boss = await world.person('boss')
-  gid = await world.found(boss, '甲公司')
-  other = await world.found(boss, '乙公司')
+  gid = await world.foundCompany(boss, '甲公司')
+  other = await world.foundCompany(boss, '乙公司')
 })
 
 const add = async (tbname: string, record: Doc) =>
@@ -51,7 +51,7 @@ describe('a record that others name is kept, or its user reads first what names 
 
 test('a founder can’t delete a company in which people work, and reads why', async () => {
   const founder = await world.person('founder')
-  const firm = await world.found(founder, '丙公司')
+  const firm = await world.foundCompany(founder, '丙公司')
   const enter = (tbname: string, record: Doc) =>
     founder.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...record } })
   const close = () => founder.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })
