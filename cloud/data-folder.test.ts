@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { monthFolder } from './files/store-file.ts'
-import { refuseClosedFolder } from './data-folder.ts'
+import { requireWritableFolder } from './data-folder.ts'
 
 const isRoot = process.getuid?.() === 0
 const NOBODY = 65534
@@ -22,14 +22,14 @@ afterEach(() => {
 })
 
 test('a server whose files were restored by root does not start, and says which folder it may not write in', () => {
-  refuseClosedFolder({ dataDir })
+  requireWritableFolder({ dataDir })
   expect(readdirSync(dataDir)).toEqual(['files'])
   const folder = join(dataDir, 'files', monthFolder())
   if (isRoot) process.seteuid!(0)
   chmodSync(folder, 0o555)
   if (isRoot) process.seteuid!(NOBODY)
-  expect(() => refuseClosedFolder({ dataDir })).toThrow(`may not write in ${folder}. Make`)
-  expect(() => refuseClosedFolder({ dataDir: join(folder, 'office') })).toThrow(
+  expect(() => requireWritableFolder({ dataDir })).toThrow(`may not write in ${folder}. Make`)
+  expect(() => requireWritableFolder({ dataDir: join(folder, 'office') })).toThrow(
     `may not write in ${folder}/office. Make`,
   )
 })

@@ -4,7 +4,7 @@ import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
 /** Ends the start if the server may not write in its data folder: otherwise a user's first photo would fail later. */
-export function refuseClosedFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
+export function requireWritableFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const all = resolve(dataDir)
   let folder = all
   try {

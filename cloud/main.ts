@@ -1,7 +1,7 @@
 /** Reads the settings, opens the database, starts the server. */
 import { fileURLToPath } from 'node:url'
 import { serveApp } from './app-files.ts'
-import { refuseClosedFolder } from './data-folder.ts'
+import { requireWritableFolder } from './data-folder.ts'
 import { refuseTakenPort } from './port.ts'
 import { createServer } from './server.ts'
 import { hasKnownPassword, readSettings, warnings, type Settings } from './settings.ts'
@@ -14,7 +14,7 @@ const PATIENCE = 25_000
 async function start() {
   const settings = readSettings()
   await refuseTakenPort(settings)
-  refuseClosedFolder(settings)
+  requireWritableFolder(settings)
   const db = await openBooks(settings)
   await prepare(db, settings)
   const server = await createServer(db, settings)

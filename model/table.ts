@@ -147,8 +147,8 @@ export interface TableData extends PageSettings {
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */
   closedToStaff?: boolean
-  /** Private records. The trial account stores none, since anybody can sign in to it. */
-  isPrivate?: boolean
+  /** The trial account can't read or store such records, since anybody can sign in to it. */
+  closedToTrial?: boolean
   /** The server deletes no company with such records. The refusal says this, with their number for the N. */
   blocksCompanyDeletion?: string
   /** The server deletes no record to which others refer. The refusal ends with this advice, which may be empty. */

@@ -36,6 +36,7 @@ function readNeeds(top) {
 }
 
 function wayBetween(needs, from, to) {
+  // the loop below also goes through the rooms that it adds
   const before = new Map([[from, undefined]])
   for (const room of before.keys()) {
     if (room === to) {

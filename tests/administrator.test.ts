@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
+import { defaultHelp } from '#model/help.ts'
 import type { Phone } from './browser.ts'
 import { useOffice } from './office.ts'
 
@@ -11,7 +12,7 @@ const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
 /** A page or tool of the administrator: its address, what he sees there, and what other users see instead. */
-const ownPages: [name: string, address: string, his: (phone: Phone) => Locator, others: string][] = [
+const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator, others: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],
   ['resumes', `${OURS}/resume/List?fkId=x`, cards, NOTHING],
@@ -21,15 +22,15 @@ const ownPages: [name: string, address: string, his: (phone: Phone) => Locator, 
 ]
 
 test('the administrator’s pages and tools are shown to him only', async () => {
-  const his = await office.clerk.phone()
+  const clerks = await office.clerk.phone()
   for (const [name, address, sight, others] of ownPages) {
-    for (const { page } of [office.mine, his]) {
+    for (const { page } of [office.mine, clerks]) {
       await page.goto('about:blank')
       await page.goto(`/#${address}&back=1`)
     }
     await sight(office.mine).first().waitFor()
-    await his.shown().getByText(others).first().waitFor()
-    expect([name, await sight(his).count()]).toEqual([name, 0])
+    await clerks.shown().getByText(others).first().waitFor()
+    expect([name, await sight(clerks).count()]).toEqual([name, 0])
   }
 })
 
@@ -38,10 +39,10 @@ test('the administrator can read and delete feedback, but not change it', async 
   const write = (who: typeof boss, remarks: string) =>
     who.store('T_feedBack', { supplier: who.user.nickname, supplier_fid: who.user._id, type: '功能问题', remarks })
   const [_id, own] = [await write(clerk, '字太小了'), await write(boss, '只给自己')]
-  const his = await clerk.phone()
-  await his.page.goto(`/#${OURS}/feedBack/feedBack?_id=${own}&back=1`)
-  await his.shown().getByText('记录不存在').waitFor()
-  await his.close()
+  const clerks = await clerk.phone()
+  await clerks.page.goto(`/#${OURS}/feedBack/feedBack?_id=${own}&back=1`)
+  await clerks.shown().getByText('记录不存在').waitFor()
+  await clerks.close()
 
   await mine.page.goto(`/#${OURS}/feedBack/List?fkId=x&back=1`)
   await mine.card('字太小了').locator('h2').tap()
@@ -71,7 +72,7 @@ test('two users who add to the same help text at once both keep their lines', as
   }
   await phones[1]!.close()
   const record = await office.boss.first('T_helpInfo', { tbname: 'T_work', gid: '1' })
-  expect(record!.helpInfo.List.slice(4)).toMatchObject([
+  expect(record!.helpInfo.List.slice(defaultHelp('List').length)).toMatchObject([
     { text: texts[0], disabled: true },
     { text: texts[1], disabled: false },
   ])
@@ -87,9 +88,9 @@ test('users can read the administrator’s text about the app, but not change it
   await mine.command('上移')
   await mine.command('保存')
   await mine.says('操作已完成！')
-  const his = await office.clerk.phone()
-  await his.page.goto(about)
-  const sections = his.shown().locator('section textarea')
+  const clerks = await office.clerk.phone()
+  await clerks.page.goto(about)
+  const sections = clerks.shown().locator('section textarea')
   await expect.poll(() => sections.count()).toBe(3)
   expect(await sections.nth(1).inputValue()).toBe('有事写反馈，我们都看。')
   expect(await sections.nth(1).getAttribute('readonly')).not.toBeNull()

@@ -28,6 +28,7 @@ test('the user’s own music goes on beside the silent track, and stops for a re
   silence.play('silence.mp3')
   expect(audioSession.type).toBe('auto')
   made[1]!.onended!()
+  // when the user leaves the chat, it stops the recording once more
   recording.stop()
   expect(audioSession.type).toBe('ambient')
 })

@@ -4,9 +4,9 @@ import { longPress } from './long-press.ts'
 afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
 
 test.each([
-  ['stays', () => {}, 1],
-  ['goes under the finger', (hooks: any, row: EventTarget) => hooks.unmounted(row), 0],
-])('after a long press on a row that %s, only the tap of the lifted finger is ignored', (_, meanwhile, times) => {
+  ['opens its menu, and the lifted finger taps nothing', () => {}, 1],
+  ['that goes meanwhile opens no menu, and the next tap counts', (hooks: any, row: any) => hooks.unmounted(row), 0],
+])('a long press on a row %s', (_, meanwhile, times) => {
   vi.useFakeTimers()
   const page = new EventTarget()
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
@@ -16,8 +16,8 @@ test.each([
   row.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, clientX: 0, clientY: 0 }))
   meanwhile(hooks, row)
   vi.advanceTimersByTime(600)
-  const isTaken = !page.dispatchEvent(new Event('click', { cancelable: true }))
-  expect([opened.mock.calls.length, isTaken]).toEqual([times, times === 1])
+  const isIgnored = !page.dispatchEvent(new Event('click', { cancelable: true }))
+  expect([opened.mock.calls.length, isIgnored]).toEqual([times, times === 1])
 })
 
 test.each([

@@ -49,8 +49,8 @@ export default defineComponent({
     },
     /** Until the server has answered for the first time, the bar offers no tools. */
     async learnRights() {
-      this.fa.asksRights = true
-      await this.setRights().finally(() => (this.fa.asksRights = false))
+      this.fa.waitsForRights = true
+      await this.setRights().finally(() => (this.fa.waitsForRights = false))
     },
     bar() {
       return this.$refs.navbarFun as Bar

@@ -34,7 +34,7 @@ export default defineComponent({
   computed: {
     /** Warns users of the trial account, which many share, not to write something private here. */
     note(): string {
-      return this.fa.isPrivate && isOnTrial() ? trialRefusal(this.fa.tb_options!.tbname) : ''
+      return this.fa.closedToTrial && isOnTrial() ? trialRefusal(this.fa.tb_options!.tbname) : ''
     },
   },
   methods: {

@@ -30,9 +30,9 @@ export function col<Extra extends object>(
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const hiddenAndLocked = { hidden: true, readOnly: true } as const
-/** A user sees such a field only if his position names its table or, with `closedBut`, one of the given tables. */
-export const closed = { closed: [] }
-export const closedBut = (...closed: string[]) => ({ closed })
+/** Colleagues don't see such a field unless their position names this table, or one given to `confidentialBut`. */
+export const confidential = { closed: [] }
+export const confidentialBut = (...closed: string[]) => ({ closed })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
 export const numberInText = { inputmode: 'decimal', placeholder: '数字' } as const

@@ -30,10 +30,11 @@ interface Speaking {
   voiceTitle: string
   voiceIconText: string
   recording: boolean
+  /** The user has lifted his finger. */
   isStopVoice: boolean
   voiceTime: number
+  /** False once the finger has slid up far from `PointY`, where it has touched the talk button. */
   canSend: boolean
-  /** Where the finger has touched the talk button. If it slides up from there, the recording is dropped. */
   PointY: number
 }
 

@@ -721,7 +721,7 @@ describe('records keep no pictures and files of other servers, which would hear 
 test('the trial account keeps nothing that its users enter about themselves, and says so', async () => {
   const { id } = world.settings.demo
   const trial = world.asking((await openSession(world.db, id)).token)
-  const tables = places.filter(({ data }) => data.isPrivate).map(({ data }) => data.tbname)
+  const tables = places.filter(({ data }) => data.closedToTrial).map(({ data }) => data.tbname)
   expect(tables).toEqual(expect.arrayContaining(['T_resume', 'T_address']))
   for (const tbname of tables) {
     const contentObj = { name: '江小雪', selfCertify: [{ certifyNmu: '0000' }] }

@@ -35,7 +35,6 @@ beforeAll(async () => {
 const share = async (tbname: string, dataIds: string[], more = {}) =>
   (await boss.ask('T_share', 'TianJia', { contentObj: { tbname, dataIds, gid: firm, ...more } })).id!
 
-/** Asks like a browser in which a visitor has opened the link. */
 async function visit(_id: string, tbname: string, rest: Partial<Datar> = {}, token = '') {
   const headers = { 'x-share': _id, ...(token && { authorization: `Bearer ${token}` }) }
   const payload = { tbname, M_action: 'ChaXun', ...rest }
@@ -103,7 +102,7 @@ describe('a share link shows', () => {
     turnClock()
   })
 
-  test('of people and companies what every user may see', async () => {
+  test('no more of people and companies than any user may see', async () => {
     const link = await share('T_group', [firm])
     const [company] = await visit(link, 'T_group')
     expect(company).toMatchObject({ _id: firm, groupname: '甲公司' })
@@ -130,7 +129,7 @@ describe('a share link shows', () => {
     expect(await visit(link, tbname, { matchObj: { 'payAccount.account': '62' } })).toEqual([])
   })
 
-  test('the sums themselves if a user shares sums, and no records behind them', async () => {
+  test('the sums that the user has shared, but not the records of which they are made', async () => {
     const rows = [{ _id: 'shared', supplier: '张三', dueAmount: 5 }]
     const link = await share('T_outProduct', ['shared'], { rows })
     expect((await visit(link, 'T_share'))[0].rows).toEqual(rows)
@@ -159,7 +158,7 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     tables
       .filter(({ data }) => data.tbname.trim() === tbname)
       .flatMap(({ data }) => data.tb_options!.columns.map((column) => ({ column, isSecret: isSecret(data, column) })))
-  // all records have the same id, and name it: so each is a line of every other one. `basis` stands in pay lines
+  // all records have the same id, and refer to it: so any link may lead to each of them. `basis` stands in pay lines
   const ties = { basis: { salary: 9000 }, _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
   for (const tbname of names) {
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])

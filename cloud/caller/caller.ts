@@ -44,18 +44,18 @@ export async function loadCaller(
   { administratorId, trialId, demoGroupId }: SpecialIds,
 ): Promise<Caller> {
   const staff = await jobsOf(db, uid)
-  const active = staff.filter((one) => one.active)
-  const own = { $or: [{ uid }, among([demoGroupId, ...active.map((one) => one.gid)])] }
+  const jobs = staff.filter((one) => one.worksNow)
+  const ownOrDemo = { $or: [{ uid }, among([demoGroupId, ...jobs.map((one) => one.gid)])] }
   const [companies, positions] = await Promise.all([
-    find(db, 'T_group', own, { fields: ['_id', 'uid'] }),
+    find(db, 'T_group', ownOrDemo, { fields: ['_id', 'uid'] }),
     staff.length ? find(db, 'T_position', among(staff.map((one) => one.position)), { fields: POSITION }) : [],
   ])
   // a position gives rights in its own company only: a user could write one in his own company, and use it in another
   const positionOf = (one: Job) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
-    const own = active.find((one) => one.gid === _id)
+    const job = jobs.find((one) => one.gid === _id)
     const isCreator = creator === uid
-    return [_id, { isCreator, worksThere: isCreator || !!own, matrix: own && positionOf(own)?.permission }]
+    return [_id, { isCreator, worksThere: isCreator || !!job, matrix: job && positionOf(job)?.permission }]
   })
   return {
     uid,
@@ -63,11 +63,11 @@ export async function loadCaller(
     isTrial: uid === trialId,
     companies: new Map(memberships),
     positions: staff.filter((one) => one.isEmployed).flatMap((one) => positionOf(one) ?? []),
-    staff: active.map(({ _id }) => _id),
+    staff: jobs.map(({ _id }) => _id),
   }
 }
 
-/** The fields of a position on which rights depend, and who is asked for approval. */
+/** The fields of a position that say what its holder may do, and who approves his requests. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
 /** Companies of one user. Strangers could put him on the staff of thousands; the first ones count. */
 const MOST_COMPANIES = 200
@@ -76,7 +76,8 @@ interface Job {
   _id: string
   gid: string
   position: string | null
-  active: boolean
+  worksNow: boolean
+  /** He works there, or is on long leave. */
   isEmployed: boolean
 }
 
@@ -84,7 +85,7 @@ async function jobsOf(db: Database, uid: string): Promise<Job[]> {
   const jobs = await db.query<Job>(sql`
     select * from (
       select distinct on (gid) gid, _id, ref(doc -> 'position_fid') as position,
-        coalesce(doc ->> 'state' = '1', false) as active, coalesce(doc ->> 'state' in ('1', '2'), false) as "isEmployed"
+        coalesce(doc ->> 'state' = '1', false) as "worksNow", coalesce(doc ->> 'state' in ('1', '2'), false) as "isEmployed"
       from "T_staff" where name_fid = ${uid}::text order by gid, ${decidingFirst}) as job
     order by _id limit ${MOST_COMPANIES}::int`)
   return jobs.filter(({ gid }) => isId(gid))

@@ -11,6 +11,6 @@ export default async function getPredict({ db, me, body }: Call) {
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
   // apps send the first and the last second of the period: whole days count
   const days = { start: startOfChinaDay(period.start), end: startOfChinaDay(period.end - 1) + DAY }
-  // the app may have sent anything: no company's id is longer
+  // a request may hold a long text in place of the company's id
   return { line: await predictedLine(db, String(body.gid).slice(0, 100), me.uid, days) }
 }

@@ -16,7 +16,7 @@ export default async function getUses(call: Call) {
   refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // the trial deletion counts as a write: a user who has written too much today reads the reason when he deletes
+  // the trial deletion counts as a write: a user who may write no more today hears it when he really deletes
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) =>
       tryOut({ ...write, db: withTimeLimit(tx), isTrialDeletion: true }),

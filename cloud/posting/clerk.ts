@@ -11,7 +11,6 @@ export interface Clerk {
   requireRight: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
   /** Resolves a filter for the records of which he may read every field; false if he may read none of them whole. */
   sees: (tbname: string) => Promise<Filter | false>
-  /** Refuses records that name something of another company. */
   refuseForeignIds: (tbname: string, records: Doc[]) => Promise<void>
   /** Adds goods that he has typed on a line, if he may add goods. Resolves their ids. */
   addGoods: (tbname: string, records: Doc[]) => Promise<string[]>

@@ -24,7 +24,11 @@ export function refuseSettled(voucher: Voucher, before: Doc, after: Doc) {
 /** The place of the first id that repeats an earlier one; -1 when all differ. Empty ones don't count. */
 function placeOfTwin(ids: unknown[]) {
   const known = new Set()
-  return ids.findIndex((id) => id && (known.has(id) || !known.add(id)))
+  return ids.findIndex((id) => {
+    const isTwin = Boolean(id) && known.has(id)
+    known.add(id)
+    return isTwin
+  })
 }
 
 const refuse = (at: number, why: string, status = 409) => {
@@ -45,12 +49,12 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items
     const [item, settles] = [items.get(id), isPosted(after[at]!)]
     if (id && settles && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
     // a line that names the same debt or pieces as before is checked only if it settles more now
-    const isOld = stored?.productId === id && (isPosted(stored) || !settles)
+    const namesSameItem = stored?.productId === id && (isPosted(stored) || !settles)
     const settlesMore =
-      isOld && toNumber(amountSettledBy(voucher, after[at]!)) > toNumber(amountSettledBy(voucher, stored))
-    if (!id || (isOld && !(item && settlesMore))) continue
+      namesSameItem && toNumber(amountSettledBy(voucher, after[at]!)) > toNumber(amountSettledBy(voucher, stored))
+    if (!id || (namesSameItem && (!item || !settlesMore))) continue
     if (!item) refuse(at, '已被删除')
-    else if (!isOld && !isOpen(item)) refuse(at, '已经被其它记录使用')
+    else if (!namesSameItem && !isOpen(item)) refuse(at, '已经被其它记录使用')
     else if (settles && toNumber(sent[SEEN_KEY]) !== toNumber(worthOf(item)))
       refuse(at, `的金额已改为${toNumber(worthOf(item))}${whichRecord(item)}`)
     else if (settles && toNumber(sent[SEEN_REST]) !== toNumber(item.rest))

@@ -8,7 +8,7 @@ import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import { settledAnew, restsOf } from './rest.ts'
 import { lineTablesOn, type Voucher } from './vouchers.ts'
 
-/** The lines `after` are written already, and the items locked. Resolves messages for the user. */
+/** The caller has locked the goods or debts, and stored the lines `after`. Resolves messages for the user. */
 export async function moveStock(
   tx: Database,
   voucher: Voucher,
@@ -55,7 +55,7 @@ export async function moveStock(
 const beforeCount = (lines: Doc[], items: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 
-/** Colleagues may have sold the last pieces while this form was open. */
+/** Colleagues may have sold the last pieces while this form was open. Goods without `isStatistics` never run out. */
 const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, left: number) =>
   sign === '-' && String(isStatistics) === '1' && left < toNumber(existCount)
 

@@ -9,7 +9,7 @@ import { find, findOne, insert, remove, update, type Database } from '#cloud/sto
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
   // the next user of the trial account must not see what others have entered about themselves
-  for (const { data } of places) if (data.isPrivate) await remove(tx, data.tbname, { uid: demo.id })
+  for (const { data } of places) if (data.closedToTrial) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
   if (administrator.id !== FIRST_ADMINISTRATOR.id) await closeKnownPassword(tx)

@@ -38,7 +38,7 @@ const but = (...ids: string[]) => everything.filter((id) => !ids.includes(id))
 test.each<[string, Record<string, unknown>, string[]]>([
   ['no condition', {}, everything],
   ['a text finds itself', { gid: 'g1' }, ['bolt', 'nut']],
-  ['a text is strict', { used: '1' }, ['nut']],
+  ['a text finds no number with its digits', { used: '1' }, ['nut']],
   ['an empty text', { gid: '' }, ['oil']],
   ['a number finds text with its value', { quantity: 12 }, ['bolt', 'nut']],
   ['a number in a list of wanted values, too', { quantity: { $in: [12, 'NaN'] } }, ['bolt', 'nut', 'belt']],
@@ -54,14 +54,14 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['an empty list of wanted values', { _id: { $in: [] } }, []],
   ['records that are not settled', { $open: true }, ['gear', 'belt', 'oil']],
   ['unequal matches a missing field', { used: { $ne: 1 } }, ['gear', 'belt', 'oil']],
-  ['conditions that are true of all records', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
+  ['a number is unequal to a text with its digits', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
   ['not in a list, by key, matches a missing field', { gid: { $nin: ['g1', 'g2'] } }, ['belt', 'oil']],
   [
     'a range reads numeric text and passes over the rest',
     { quantity: { $gte: 3.5, $lt: '13' } },
     ['bolt', 'nut', 'oil'],
   ],
-  ['an empty bound is in no order with anything', { quantity: { $gt: '' } }, []],
+  ['a range with an empty bound finds nothing', { quantity: { $gt: '' } }, []],
   ['a range of the creation time', { register_date: { $gt: 1699999999999, $lte: 1700000000000 } }, ['oil']],
   ['a range inside lists', { 'detail.n': { $gt: 6 } }, ['nut']],
   ['a search takes small letters and capitals for the same', { name: { $regex: 'BOLT', $options: '$i' } }, ['bolt']],
@@ -114,7 +114,7 @@ test('a request for an unknown table is refused', async () => {
   }
 })
 
-test('thousands of ids are looked up on their index, and need not look at the clock', () => {
+test('a search for thousands of ids uses their index, and needs no time limit', () => {
   const ids = Array.from({ length: 5000 }, (_, at) => `goods ${at}`)
   const textOf = (filter: Filter) => flat(where(filter, sourceOf(db, 'T_Product'))).text
   expect(textOf({ _id: { $in: ids } })).not.toContain('in_time')

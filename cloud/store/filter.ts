@@ -25,7 +25,7 @@ export function where(filter: Filter, known: Known, depth = 0): Sql {
           : conditionWithinTimeLimit(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      // `$or` needs an index of text pieces for each branch: else it reads all records, and would cut up each text anew
+      // if one branch has no index of text pieces, all records are read anyway: cutting up texts would only take time
       const inside =
         path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
       const parts = condition.map((one) => where(one, inside, depth + 1))
@@ -53,11 +53,11 @@ export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
 const SLOW = ['$regex', '$elemMatch', '$refersTo']
 
 /** Long lists are slow, unless they hold ids for an index: a voucher may name thousands of goods. */
-const isSlow = (condition: unknown, onKey = false): boolean =>
+const isSlow = (condition: unknown, isIndexed = false): boolean =>
   isObject(condition) &&
   Object.entries(condition).some(
     ([name, wanted]) =>
-      SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(onKey && wanted.every(isKey))),
+      SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(isIndexed && wanted.every(isKey))),
   )
 
 /** Longer texts are not in the index. */
@@ -65,7 +65,7 @@ const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 
 
 interface Field {
   whole: Sql
-  /** The stored value, or, where the path leads through lists, a list of all that it finds. */
+  /** The stored value, or all values that a path through lists finds. If there are none, `whole` is null. */
   value: Sql
   /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
@@ -125,7 +125,7 @@ function asFilter(value: unknown): Filter {
 }
 
 const operators = new Map<string, (field: Field, wanted: unknown, depth: number) => Sql>([
-  ['$ne', (field, wanted) => sql`(${isOneOf(field, [wanted])}) is not true`],
+  ['$ne', (field, wanted) => sql`(${isOneOf(field, [wanted])}) is not true`], // also if the field is missing
   ['$in', (field, wanted) => isOneOf(field, asList(wanted))],
   ['$nin', (field, wanted) => sql`(${isOneOf(field, asList(wanted))}) is not true`],
   ['$gt', range(sql`>`)],
@@ -230,7 +230,7 @@ function searchedText(wanted: unknown): string {
 /** Characters; no search field takes more. Each of them may be compared with each letter of a long stored text. */
 const LONGEST_SEARCH = 200
 
-/** Finds by an index of text pieces the records that may contain the text, for a closer look. */
+/** Finds by an index of text pieces the records that may contain the text, among them all with long texts. */
 function mayContain(pieces: Sql, condition: unknown): Sql {
   const text = isObject(condition) && '$regex' in condition ? searchedText(condition.$regex) : ''
   if (text === '') return sql`true`
@@ -246,6 +246,6 @@ function contains({ value, some }: Field, wanted: unknown): Sql {
     (value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`,
     (list) => sql`holds_text(${list}, lower(${text}::text))`,
   )
-  // `has` quickly rules out most records, lists too: in their JSON only these characters are written in another way
+  // `has` quickly rules out most records, but misses these characters in lists, whose JSON escapes them
   return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(value)} and ${found})`
 }

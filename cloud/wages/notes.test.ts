@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import type { World } from '#cloud/posting/testing.ts'
 import { update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
-import { days, december, firmOf, job, on, workdays, type Person } from './testing.ts'
+import { days, december, firmOf, job, punchesOn, workdays, type Person } from './testing.ts'
 
 let world: World
 beforeAll(async () => void (world = await testServer()))
@@ -24,7 +24,7 @@ test('a user who makes a pay run reads once of each person who may be paid wrong
     { name: '郑', came: [] },
     { name: '秦', came: [], since: december(33) },
     { name: '钱', came: days(33, 34), since: december(33) },
-    { name: '辛', job: job(9000), was: 6000 },
+    { name: '辛', job: job(9000), paidInNovember: 6000 },
     { name: '沈' },
     { name: '白', job: commission(december(15)) },
     { name: '罗', job: commission(december(31, 9)) },
@@ -73,23 +73,23 @@ test('a user who makes a pay run reads once of each person who may be paid wrong
 
 test('only people who are paid for days on which they were not there are named, with these days', async () => {
   const all = workdays(1, 31)
-  const without = (...days: number[]) => on(all.filter((day) => !days.includes(day)))
+  const without = (...days: number[]) => punchesOn(all.filter((day) => !days.includes(day)))
   const people: (Person & { paid: number; says?: string })[] = [
-    { name: '常', came: on(all), paid: 6000 },
-    { name: '沈', came: on([3, 4]), paid: 6000, says: '开工27天，出勤2天，按整月计薪' },
+    { name: '常', came: punchesOn(all), paid: 6000 },
+    { name: '沈', came: punchesOn([3, 4]), paid: 6000, says: '开工27天，出勤2天，按整月计薪' },
     // he has come back after months, and his staff record is still the old one
-    { name: '孙', came: on(workdays(21, 31)), paid: 6000, says: '开工27天，出勤10天，按整月计薪' },
+    { name: '孙', came: punchesOn(workdays(21, 31)), paid: 6000, says: '开工27天，出勤10天，按整月计薪' },
     { name: '方', came: without(9), paid: 6000, says: '开工27天，出勤26天，事假1天，按整月计薪' },
     { name: '许', came: without(14, 15, 16), paid: 6000 },
     { name: '孟', came: without(22), paid: 6000, says: '开工27天，出勤26天，按整月计薪' },
     { name: '郑', came: [], isOnLongLeave: true, paid: 6000, says: '开工27天，出勤0天，长假27天，按整月计薪' },
-    { name: '秦', came: on(workdays(10, 31)), since: december(10), paid: 4400 },
-    { name: '钱', came: on(workdays(-20, 18)), left: true, paid: 3600 },
+    { name: '秦', came: punchesOn(workdays(10, 31)), since: december(10), paid: 4400 },
+    { name: '钱', came: punchesOn(workdays(-20, 18)), left: true, paid: 3600 },
     // one works from Monday to Friday, the other on three days a week
-    { name: '白', came: on(workdays(1, 31, [1, 2, 3, 4, 5])), paid: 6000 },
-    { name: '辛', came: on(workdays(1, 31, [1, 3, 5])), paid: 6000 },
+    { name: '白', came: punchesOn(workdays(1, 31, [1, 2, 3, 4, 5])), paid: 6000 },
+    { name: '辛', came: punchesOn(workdays(1, 31, [1, 3, 5])), paid: 6000 },
     // worked on a Sunday, too
-    { name: '古', came: on([...all, 13]), paid: 6000 },
+    { name: '古', came: punchesOn([...all, 13]), paid: 6000 },
   ]
   const { store, idOf, saveSheet, settle } = await firm(people)
   const leave = (name: string, type: string, from: number, to: number) =>
@@ -110,13 +110,16 @@ test('where people take turns to rest, only those who stay away longer are named
   const month = workdays(1, 31, [0, 1, 2, 3, 4, 5, 6])
   const turns = [1, 2, 3, 4, 5].map((first) => {
     const rest = [first, first + 8, first + 13, first + 21]
-    return { name: `员工${first}`, came: on(month.filter((day) => !rest.includes(day))) }
+    return { name: `员工${first}`, came: punchesOn(month.filter((day) => !rest.includes(day))) }
   })
   const resting = await firm([...turns, { name: '方', came: days(1, 20) }])
   await resting.saveSheet()
   expect((await resting.settle()).msg).toBe('开工31天，出勤20天，按整月计薪：方')
   // three guards take turns, day by day, where the others are there every day
-  const guards = ['沈', '罗', '孟'].map((name, at) => ({ name, came: on(month.filter((day) => day % 3 === at)) }))
+  const guards = ['沈', '罗', '孟'].map((name, at) => ({
+    name,
+    came: punchesOn(month.filter((day) => day % 3 === at)),
+  }))
   const guarded = await firm([...'常许秦钱'].map((name): Person => ({ name })).concat(guards))
   for (const { name } of guards)
     await update(world.db, 'T_staff', { _id: guarded.idOf(name) }, { position_fid: guarded.idOf('沈') })

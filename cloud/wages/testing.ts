@@ -6,9 +6,8 @@ import { insert } from '#cloud/store/index.ts'
 
 export const december = (day: number, hour = 0, minute = 0) => chinaTime(2026, 12, day, hour, minute)
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
-/** Two punches on each of these days. */
-export const on = (days: number[]) => days.flatMap((day) => [december(day, 8), december(day, 12)])
-export const days = (from: number, to: number) => on(range(from, to))
+export const punchesOn = (days: number[]) => days.flatMap((day) => [december(day, 8), december(day, 12)])
+export const days = (from: number, to: number) => punchesOn(range(from, to))
 /** Without Sundays, or on these weekdays alone. */
 export const workdays = (from: number, to: number, weekdays = [1, 2, 3, 4, 5, 6]) =>
   range(from, to).filter((day) => weekdays.includes(chinaParts(december(day)).weekday))
@@ -23,8 +22,7 @@ export interface Person {
   left?: boolean
   isOnLongLeave?: boolean
   came?: number[]
-  /** What his position was paid in November. */
-  was?: number
+  paidInNovember?: number
 }
 
 let firms = 0
@@ -42,7 +40,7 @@ export async function firmOf(world: World, people: Person[]) {
   const idOf = (name: string) => `${gid}-${name}`
   await store('T_salary', { _id: idOf('november'), salaryDate: december(0) })
   for (const [at, person] of people.entries()) {
-    const { name, job = maker, since = december(-400), left, isOnLongLeave, came = days(1, 31), was } = person
+    const { name, job = maker, since = december(-400), left, isOnLongLeave, came = days(1, 31) } = person
     const _id = idOf(name)
     await store('T_wage', { _id, salary: job.salary, minSalary: 0 })
     if (job.otherWage) await store('T_otherWage', { _id, ...job.otherWage })
@@ -52,15 +50,15 @@ export async function firmOf(world: World, people: Person[]) {
     const state = left ? '3' : isOnLongLeave ? '2' : '1'
     await store('T_staff', { _id, name, jobNum, position_fid: _id, up_time: since, register_date: since, state })
     await store('T_attData', ...came.map((attTime) => ({ jobNum, attTime })))
-    const salary = was ?? job.salary
+    const salary = person.paidInNovember ?? job.salary
     const basis = { salary, minSalary: 0 }
     if (since < december(1))
       await store('T_salaryDetail', { sid: idOf('november'), productId: _id, amount: salary, basis })
   }
   const ask = async (name: string) => (await world.post(name, { gid, salaryDate }, boss.token)).body
-  const saveSheet = async (isOn = (_: Doc) => true) => {
+  const saveSheet = async (isOnSheet = (_: Doc) => true) => {
     const { lines } = await ask('getAttData')
-    const detail = lines.filter(isOn)
+    const detail = lines.filter(isOnSheet)
     const sheet = office.new({ supplier: '生产部', supplier_fid: 'makers', salaryDate, detail })
     await office.save('T_attendance', sheet)
     return sheet

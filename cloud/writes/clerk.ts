@@ -25,8 +25,8 @@ export const clerkFor = (
     const datar = { tbname, M_action: 'ChaXun' as const, matchObj: { gid } }
     const { rows, hiddenFields = [] } = await viewsOf(tx, me, datar)(tbname)
     // only the records on which no field is hidden from him
-    const known = [rows, ...hiddenFields.map(({ shownOn }) => shownOn)].filter((one) => one !== false)
-    return known.length > hiddenFields.length && { $and: known }
+    const conditions = [rows, ...hiddenFields.map(({ shownOn }) => shownOn)]
+    return conditions.every((one) => one !== false) && { $and: conditions }
   },
   refuseForeignIds: (tbname, records) =>
     refuseForeignReferences(

@@ -8,14 +8,14 @@ import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** The refusal brings today's amounts: if the user says yes, the form sends them as the ones that he has seen. */
-export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, rows: Filter) {
+export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, writable: Filter) {
   const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))
-  const seen = Object.entries(contentOf(contentOf(contentObj)[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
-  if (!seen.length || typeof matchObj._id !== 'string') return
-  const [record] = await lockRows(db, tbname, { $and: [matchObj, rows] })
-  if (!record) return
   const typed = contentOf(contentObj)
+  const seen = Object.entries(contentOf(typed[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
+  if (!seen.length || typeof matchObj._id !== 'string') return
+  const [record] = await lockRows(db, tbname, { $and: [matchObj, writable] })
+  if (!record) return
   // the same amount undoes nothing: it may be his own change, whose answer got lost
   const isKnown = ([id, before]: [string, unknown]) =>
     [before, typed[id]].some((one) => toNumber(one) === toNumber(record[id]))

@@ -10,7 +10,7 @@ let gid: string
 const hire = async (name: string, jobNum: string) =>
   (await boss.ask('T_staff', 'TianJia', { contentObj: { gid, name, jobNum, state: '1' } })).id!
 const change = (_id: string, contentObj: Doc) => boss.ask('T_staff', 'XiuGai', { matchObj: { _id, gid }, contentObj })
-const fire = (_id: string) => boss.ask('T_staff', 'ShanChu', { matchObj: { _id, gid } })
+const remove = (_id: string) => boss.ask('T_staff', 'ShanChu', { matchObj: { _id, gid } })
 
 beforeAll(async () => {
   world = await testServer()
@@ -51,21 +51,21 @@ test.each<[string, string, (_id: string) => Doc]>([
   const _id = await hire('沈', '0777')
   const stranger = await hire('过客', '')
   const { ids } = await insert(world.db, tbname, [{ gid, ...naming(_id) }])
-  await expect(fire(_id)).rejects.toThrow('409 不能删除已经被使用的记录，请将状态改为“离司”')
+  await expect(remove(_id)).rejects.toThrow('409 不能删除已经被使用的记录，请将状态改为“离司”')
   const both = boss.ask('T_staff', 'ShanChu', { matchObj: { _id: { $in: [_id, stranger] }, gid } })
   await expect(both).rejects.toThrow('409 沈：')
-  await fire(stranger)
+  await remove(stranger)
   await boss.ask(tbname, 'ShanChu', { matchObj: { _id: ids[0], gid } })
-  await fire(_id)
+  await remove(_id)
   expect(await world.stored('T_staff', _id)).toBeUndefined()
 })
 
-test('of two users one of whom deletes a person while the other enters a punch for him, one is refused', async () => {
+test('when one user deletes a person while another enters a punch for him, one of them is refused', async () => {
   const turns = Array.from({ length: 8 }, async (_, at) => {
     const jobNum = `9${at}0`
     const _id = await hire('临', jobNum)
     const punch = { gid, jobNum, jobNum_fid: _id, attTime: 1 }
-    const outcomes = await Promise.allSettled([boss.ask('T_attData', 'TianJia', { contentObj: punch }), fire(_id)])
+    const outcomes = await Promise.allSettled([boss.ask('T_attData', 'TianJia', { contentObj: punch }), remove(_id)])
     expect(outcomes.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
   })
   await Promise.all(turns)

@@ -41,7 +41,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     )
     console.log(
       `${name}${books.toLocaleString('en').padStart(8)} vouchers in the books:` +
-        `${rates[0]} saved a second,${rates[1]} with 16 clients;  ${requests / VOUCHERS / 2} request each`,
+        `${rates[0]} saved a second,${rates[1]} with 16 clients;  ${requests / (rates.length * VOUCHERS)} request each`,
     )
   }
 })

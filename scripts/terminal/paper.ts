@@ -1,15 +1,15 @@
 /** A print job as plain text: what it is, its head, and its lines in columns. */
 
-/** The signs between rows and between cells: the app prints vouchers with the first two, sheets with the others. */
-const forms = [
+/** The signs that the app writes between the rows and the cells of a printed voucher, and of a printed sheet. */
+const signPairs = [
   { row: '€', cell: '￡' },
   { row: '@', cell: ';' },
 ]
 
 export function asPaper(printContent: string): string {
   const [name = '', operator = '', head = '', lines = ''] = printContent.split('#')
-  const form = forms.find(({ cell }) => lines.includes(cell)) ?? forms[0]!
-  const table = (text: string) => (text ? text.split(form.row).map((row) => row.split(form.cell)) : [])
+  const signs = signPairs.find(({ cell }) => lines.includes(cell)) ?? signPairs[0]!
+  const table = (text: string) => (text ? text.split(signs.row).map((row) => row.split(signs.cell)) : [])
   const [titles = [], values = []] = table(head)
   return [
     `${name}  （${operator}）`,

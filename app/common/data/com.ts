@@ -75,7 +75,7 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   /** The user picks records here for another page. */
   sign?: string
   /** The rights of the user are being loaded. Until then the bar has no tools. */
-  asksRights?: boolean
+  waitsForRights?: boolean
   /** Columns that only this user does not see: the server does not tell him their values. */
   hiddenFromUser?: string[]
   searchFilter?: Filter

@@ -24,12 +24,11 @@ const sent = () => vi.mocked(call).mock.lastCall![1] as Doc
 
 beforeEach(() => void Object.assign(da, { gid: 'active now' }))
 
-test.each<[string, () => unknown, () => unknown]>([
-  ['a deletion', () => setSave(fa, { _id: 'v' }, 'delete'), () => sent().gid],
-  ['a change on a form', () => {}, () => recordFilter(fa, 'v').gid],
-  ['a changed row', () => upOldData(sheet, 'v', {}), () => sent().matchObj.gid],
-  ['new rows', () => addAll(sheet, [{ names: '春' }]), () => sent().contentObj[0].gid],
-])('%s goes to the company in which its page was opened', async (_, save, gid) => {
-  await save()
-  expect(gid()).toBe('begun here')
+test.each<[string, () => unknown]>([
+  ['a deletion', () => setSave(fa, { _id: 'v' }, 'delete').then(() => sent().gid)],
+  ['a change on a form', () => recordFilter(fa, 'v').gid],
+  ['a changed row of a sheet', () => upOldData(sheet, 'v', {}).then(() => sent().matchObj.gid)],
+  ['a new row of a sheet', () => addAll(sheet, [{ names: '春' }]).then(() => sent().contentObj[0].gid)],
+])('%s goes to the company in which its page was opened', async (_, companyOfSave) => {
+  expect(await companyOfSave()).toBe('begun here')
 })

@@ -1,9 +1,8 @@
-/** Labels and choices for the settings of a column. */
+/** Labels and choices for the popup in which a user tries out other settings of a column. */
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))
-/** The setting has no choices: the user types it. */
-const FREE = ' '
+const TYPED_BY_USER = ' '
 
 const yesNo = () => choice(['是', true], ['否', false])
 
@@ -29,16 +28,16 @@ export const popupCN = {
     defaultVal: '默认值',
   },
   valMap: {
-    title: FREE,
-    width: FREE,
+    title: TYPED_BY_USER,
+    width: TYPED_BY_USER,
     isPrint: yesNo(),
     isEdit: yesNo(),
     readOnly: yesNo(),
     hidden: yesNo(),
-    id: FREE,
+    id: TYPED_BY_USER,
     align: choice(['靠左', 'left'], ['居中', 'center'], ['靠右', 'right']),
     valueType: valueTypes(),
-    defaultVal: FREE,
+    defaultVal: TYPED_BY_USER,
     valueCheck: [] as unknown[],
     source: [] as unknown[],
     dataConfig: dataSource(),

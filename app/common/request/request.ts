@@ -59,14 +59,14 @@ async function checkToken(): Promise<boolean | undefined> {
 }
 
 /** Another user has signed in, in another window: the pages of the old one must close. */
-function restartsForOtherUser(user: Doc): boolean {
+function restartIfOtherUser(user: Doc): boolean {
   const isOther = da.uid !== '' && da.uid !== user._id
   if (isOther) restart()
   return isOther
 }
 
 function signedInAs(user: Doc, asked: unknown): boolean {
-  if (restartsForOtherUser(user)) return false
+  if (restartIfOtherUser(user)) return false
   trustedToken = asked
   da.uid = user._id
   da.userInfo = user

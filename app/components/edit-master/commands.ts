@@ -59,7 +59,7 @@ export const commands: Record<string, Command> = {
 
   'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),
 
-  /** After a long press on the icons of the bar: its right one opens the drawer, or the search again. */
+  /** After a long press on the bar's icons the right one opens the drawer, and after the next one the search again. */
   transform({ tellPage }, fa) {
     fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'
     tellPage(-1, 'navbar', '', 'activate')
@@ -73,11 +73,12 @@ export async function setDetail(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
     const { unitPrice, amount, productId } = editor.myCol
-    const priced = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
+    const hasPrice = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
+    if (!hasPrice) return false
     // a line that settles a debt needs an amount; goods and people owe nothing
     const settlesNothing = isRecord(productId) && worthOf(productId) !== undefined && !toNumber(amount)
     const wrong = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
-    if (!priced || !wrong) return false
+    if (!wrong) return false
     const isGift = isNumeric(unitPrice) && toNumber(unitPrice) === 0 && areGoods(columnsOf(editor.fa))
     toast(isGift ? `数值有误。${GIFT}` : '数值有误')
     editor.leadToField(wrong)

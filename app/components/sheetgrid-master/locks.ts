@@ -7,8 +7,8 @@ import type { Sheet } from './sheet.ts'
 export const NO_RIGHT = '权限不足'
 
 /** Until the rights of the user are loaded he may change everything: the server checks them at the save. */
-const may = ({ asksRights, permission }: PageData, right: 'add' | 'edit' | 'del') =>
-  asksRights === true || permission[right]
+const may = ({ waitsForRights, permission }: PageData, right: 'add' | 'edit' | 'del') =>
+  waitsForRights || permission[right]
 
 export const mayChange = (fa: PageData, isStored: boolean) => may(fa, isStored ? 'edit' : 'add')
 export const mayRemove = (fa: PageData) => may(fa, 'del')

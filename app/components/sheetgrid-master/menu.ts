@@ -44,7 +44,8 @@ const everywhere: Entry[] = [
 ]
 
 export function menuAt({ x, y }: Spot): Entry[] {
-  const own = y >= 0 ? rowEntries : x >= 0 ? columnEntries : []
+  const isTitle = y < 0 && x >= 0
+  const own = y >= 0 ? rowEntries : isTitle ? columnEntries : []
   return [...own, ...everywhere.filter(([text]) => text !== 'paste' || canPaste())]
 }
 

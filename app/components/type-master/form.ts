@@ -16,7 +16,7 @@ export interface Form extends WaitingForm {
   isLoad: string
   pending: Pending
   $href: (url: string, kind?: number) => unknown
-  lead: (id: string) => boolean
+  leadToField: (id: string) => boolean
   reportNow: (...event: MainEvent) => void
 }
 

@@ -91,12 +91,12 @@ function addPerson(form: Form, person: Doc, { empty }: LineStart) {
   form.$life.later(500, () => void form.$page.leave(() => editLine(form, ownLine < 0 ? all.length - 1 : ownLine)))
 }
 
-function whyNoMoreLines({ myCol, fa, lead }: Form) {
+function whyNoMoreLines({ myCol, fa, leadToField }: Form) {
   if (myCol.used) return '本条记录已经被使用，不能增删。'
   if (myCol.type === '') return '请选择类型'
   const first = fa.tb_options!.columns[0]!
   if (fa.withoutPartner || myCol[`${first.id}_fid`]) return ''
-  lead(first.id)
+  leadToField(first.id)
   return `没有选择${first.title}`
 }
 

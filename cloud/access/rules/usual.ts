@@ -22,7 +22,7 @@ export function usualPolicy(tbname: string): Policy | undefined {
   const described = placeOf(tbname)
   if (!described) return undefined
   const policy = { ...CLOSED, ...usual[decidersOf(described.data)](tbname) }
-  return described.data.isPrivate ? { ...policy, ...notForTrial(tbname, policy) } : policy
+  return described.data.closedToTrial ? { ...policy, ...notForTrial(tbname, policy) } : policy
 }
 
 const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({

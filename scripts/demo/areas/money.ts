@@ -5,7 +5,8 @@ import { rows, sheet, voucher } from '../sheet.ts'
 import { ago } from '../time.ts'
 
 const GOODS = { type: '货款' }
-const settled = (...vouchers: string[]) => rows('productId unitpriceoption', ...vouchers.map((one) => [one, '1']))
+const FOR_GOODS = '1'
+const settled = (...vouchers: string[]) => rows('productId unitpriceoption', ...vouchers.map((one) => [one, FOR_GOODS]))
 const spent = (...lines: unknown[][]) => rows('name size quantity unitPrice unit remark', ...lines)
 
 const PENDING = '0'

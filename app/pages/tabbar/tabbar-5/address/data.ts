@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_address',
   mainID: 'uid',
-  isPrivate: true,
+  closedToTrial: true,
   drawerData: placeholderMenu(),
   tb_options: {
     tbname: '地址',

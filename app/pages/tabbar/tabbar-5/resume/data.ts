@@ -6,7 +6,7 @@ export default {
   tbname: 'T_resume',
   mainID: 'uid',
   rights: 'writerAndAdministrator',
-  isPrivate: true,
+  closedToTrial: true,
   // a visitor with a link sees neither papers nor accounts; the files are photos of these papers
   hiddenFromVisitors: ['selfCertify', 'payAccount', 'files'],
   upfileTitle: '上传证件照片/文件等',

@@ -2,7 +2,7 @@ import {
   bookkeeping,
   checks,
   choices,
-  closedBut,
+  confidentialBut,
   col,
   empty,
   field,
@@ -17,7 +17,7 @@ import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Not only colleagues who keep the contacts see their accounts, but also those who pay them. */
-const toPay = closedBut('T_outMoney')
+const toPay = confidentialBut('T_outMoney')
 
 export default {
   tbname: 'T_groupBook',

@@ -2,8 +2,8 @@ import {
   birthday,
   checks,
   choices,
-  closed,
-  closedBut,
+  confidential,
+  confidentialBut,
   col,
   hiddenAndLocked,
   labelledSlot,
@@ -43,7 +43,7 @@ export default {
       col('birthday', '生日', 'calendar', birthday),
       col('telphone', '手机', 'text', { ...phone, funs: [checks.isPhone()] }),
       col('city', '现在城市', 'city', { defaultVal: city }),
-      col('address', '现在地址', 'textarea', closed),
+      col('address', '现在地址', 'textarea', confidential),
       col('jobNum', '工号', 'text', {
         ignoresZeros: true,
         hint: '考勤机上的工号须与此一致',
@@ -55,7 +55,7 @@ export default {
         ],
       }),
       col('selfCertify', '身份证明', 'array', {
-        ...closed,
+        ...confidential,
         items: identityFields(),
         funs: [checks.isNotEmpty()],
       }),
@@ -74,10 +74,10 @@ export default {
         defaultVal: '外住',
         source: ['外住', '301宿舍', '302宿舍', '303宿舍', '304宿舍'],
       }),
-      col('skillCertify', '学历技能', 'array', { ...closed, items: skillFields() }),
-      col('resume', '工作简历', 'array', { ...closed, items: careerFields() }),
+      col('skillCertify', '学历技能', 'array', { ...confidential, items: skillFields() }),
+      col('resume', '工作简历', 'array', { ...confidential, items: careerFields() }),
       // a colleague who pays the wages has to know the accounts
-      col('payAccount', '结算账号', 'array', { ...closedBut('T_salary'), items: payAccountFields() }),
+      col('payAccount', '结算账号', 'array', { ...confidentialBut('T_salary'), items: payAccountFields() }),
       col('state', '状态', 'radioGroup', {
         defaultVal: '1',
         items: choices({ 未加入: '0', 在职: '1', 长假: '2', 离司: '3' }),
@@ -86,8 +86,8 @@ export default {
       col('productId', '引用id', 'cardObj', { ...hiddenAndLocked, ...noPrint, cardTbname: 'uni-id-users' }),
       ...personBookkeeping({
         // photos of identity papers
-        files: { ...editable, ...closed },
-        remark: { ...editable, ...closed },
+        files: { ...editable, ...confidential },
+        remark: { ...editable, ...confidential },
         up_time: { ...editable, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
       }),
     ],

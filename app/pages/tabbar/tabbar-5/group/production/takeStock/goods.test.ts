@@ -83,7 +83,7 @@ test.each([
   [[{ 名称: '', 销售价: 3 }, row('牛皮')], false],
   [[{ 名称: '张三', 手机: '139', 创建时间: '2027-01-01' }], false],
   [[], false],
-])('a list of goods is known by its first row: %j', (rows, expected) => {
+])('a list of goods is known by its columns and its first filled row: %j', (rows, expected) => {
   expect(isGoodsList(rows)).toBe(expected)
 })
 

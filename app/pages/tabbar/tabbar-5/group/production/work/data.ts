@@ -1,4 +1,14 @@
-import { bookkeeping, checks, closed, col, labelledSlot, locked, editable, sheet, slot } from '#app/words/columns.ts'
+import {
+  bookkeeping,
+  checks,
+  confidential,
+  col,
+  labelledSlot,
+  locked,
+  editable,
+  sheet,
+  slot,
+} from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Piece work: which delivered goods a worker has made, and what he is paid for them. */
@@ -28,9 +38,9 @@ export default {
       col('names', '名称', 'text', { funs: [checks.isNotEmpty()] }),
       col('orderNums', '客单号', 'text', { placeholder: '客户的单号' }),
       col('detail', '明细', 'cardArray', { defaultVal: [], cardTbname: 'T_outDetail' }),
-      col('amount', '总金额', 'number', { ...locked, ...closed, defaultVal: 0 }),
-      col('discount', '调整额', 'number', { ...locked, ...closed, defaultVal: 0 }),
-      col('dueAmount', '实额', 'number', { ...locked, ...closed, defaultVal: 0 }),
+      col('amount', '总金额', 'number', { ...locked, ...confidential, defaultVal: 0 }),
+      col('discount', '调整额', 'number', { ...locked, ...confidential, defaultVal: 0 }),
+      col('dueAmount', '实额', 'number', { ...locked, ...confidential, defaultVal: 0 }),
       col('startDate', '开始日期', 'calendar', { hidden: true }),
       col('endDate', '结束日期', 'calendar', { hidden: true }),
       ...bookkeeping({ up_time: editable }),

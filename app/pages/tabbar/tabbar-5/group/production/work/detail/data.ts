@@ -1,4 +1,4 @@
-import { bookkeeping, checks, closed, col, sheet } from '#app/words/columns.ts'
+import { bookkeeping, checks, confidential, col, sheet } from '#app/words/columns.ts'
 import { settledLineSlots } from '#app/words/money-tables.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -14,9 +14,9 @@ export default {
       col('name', '摘要', 'text', { source: [] }),
       col('size', '属性', 'text', { source: [] }),
       col('quantity', '数量', 'number', { defaultVal: 0, funs: [checks.isNotEmpty()] }),
-      col('unitPrice', '工价', 'digit', { ...closed, funs: [checks.isNotEmpty()] }),
+      col('unitPrice', '工价', 'digit', { ...confidential, funs: [checks.isNotEmpty()] }),
       col('unit', '单位', 'autocomplete', { defaultVal: '张', source: [], funs: [checks.isNotEmpty()] }),
-      col('amount', '金额', 'number', { ...closed, defaultVal: 0 }),
+      col('amount', '金额', 'number', { ...confidential, defaultVal: 0 }),
       ...bookkeeping(),
     ],
     listMode: settledLineSlots('工价'),
