@@ -18,7 +18,7 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/** The next page; and in `movedUp` rows that have moved up in front of it, since colleagues have deleted others. */
+/** The next page; and in `movedUp` the rows between the shown ones and it, if colleagues have deleted others. */
 export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
   const known = new Set(tbData.map(({ _id }) => _id))
@@ -28,7 +28,6 @@ export async function nextRows(list: List, request: ZuvEvt, count: number) {
     end > from ? rowsAt(request, end - 1, 1, true) : [],
   ])
   const movedUp: Doc[] = []
-  // the row right above the page is not among those shown: some have moved up
   for (let at = end, meetsKnown = neighbour.some(isKnown); !meetsKnown && at > from;) {
     const start = Math.max(at - count, from)
     const rows = await fetchRows(list, request, start, at - start)
