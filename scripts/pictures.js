@@ -36,7 +36,8 @@ let total = 0
 for (const [file, drawing] of Object.entries(drawings)) {
   const picture = await page.evaluate(paint, { drawing, photo: file.endsWith('.jpg') })
   const bytes = Buffer.from(picture.bytes, 'base64')
-  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes }, file in flat ? 48 : 160)
+  const colours = file in flat ? 48 : 160
+  const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes }, colours)
   mkdirSync(dirname(join(target, file)), { recursive: true })
   writeFileSync(join(target, file), content)
   total += content.length

@@ -65,6 +65,7 @@ export interface Phone {
   says: (text: string) => Promise<void>
   dialog: () => Locator
   answer: (name: string) => Promise<void>
+  stopWaiting: () => Promise<void>
   titles: () => Promise<string[]>
   signIn: (account: { username: string; password: string }) => Promise<void>
   close: () => Promise<void>
@@ -141,6 +142,7 @@ export async function phone(
     card: (text) => shown().locator('.record-card', { hasText: text }),
     dialog,
     answer: (name) => dialog().getByRole('button', { name, exact: true }).tap(),
+    stopWaiting: () => page.locator('.waits-long').tap(),
     titles: () => shown().locator('.record-card-title h2').allTextContents(),
     async signIn({ username, password }) {
       await shown().getByPlaceholder('请输入手机').fill(username)

@@ -15,7 +15,7 @@ const office = useOffice({ signedIn: false })
 
 interface Talker {
   phone: Phone
-  tapped: string[]
+  sent: string[]
   /** What his partner has received from him. */
   arrived: () => Promise<string[]>
 }
@@ -42,7 +42,7 @@ beforeAll(async () => {
         const items = await partner.find('T_friendLog', { sid, isItMe: false })
         return items.map(({ content, contentType }) => (contentType === TEXT ? content : nameOf(content))).sort()
       }
-      return { phone, tapped: [], arrived }
+      return { phone, sent: [], arrived }
     }),
   )
   return () => Promise.all(talkers.map(({ phone }) => phone.close()))
@@ -70,7 +70,7 @@ async function sendPhotos(phone: Phone, names: string[]) {
 }
 
 test('texts, photos and voice messages all arrive although their senders pass a tunnel every day', async () => {
-  const week = async ({ phone, tapped }: Talker, at: number) => {
+  const week = async ({ phone, sent }: Talker, at: number) => {
     for (let day = 1; day <= DAYS; day++) {
       await sendText(phone, `第${day}天`)
       const leave = await enterTunnel(phone)
@@ -78,18 +78,17 @@ test('texts, photos and voice messages all arrive although their senders pass a 
       const photos = [`${day}早.png`, `${day}晚.png`]
       await sendPhotos(phone, photos)
       await sendText(phone, `${day}号隧道`)
-      tapped.push(`第${day}天`, '语音.mp3', ...photos, `${day}号隧道`)
+      sent.push(`第${day}天`, '语音.mp3', ...photos, `${day}号隧道`)
       // phones end apps in the background
       if ((day + at) % 2) await phone.page.reload()
       await leave()
     }
   }
   await Promise.all(talkers.map(week))
-  for (const { tapped, arrived } of talkers)
-    await expect.poll(arrived, { timeout: 2 * PATIENCE }).toEqual(tapped.sort())
+  for (const { sent, arrived } of talkers) await expect.poll(arrived, { timeout: 2 * PATIENCE }).toEqual(sent.sort())
 })
 
-test('a voice message recorded after the sign-in has ended is sent when the user signs in again', async () => {
+test('a user records a voice message although his sign-in has ended: it is sent when he signs in again', async () => {
   const { arrived } = talkers[2]!
   const before = (await arrived()).length
   const again = await signInTo(office.server.address, account)

@@ -94,19 +94,19 @@ test('every picture is uploaded in a format that all parts of the app can show',
     ['网图.webp', 'image/webp', '网图.jpg'],
     ['标志.webp', 'image/webp', '标志.png'],
   ] as const
-  for (const [name, mimeType, handedOn] of kinds) {
+  for (const [name, mimeType, uploadedAs] of kinds) {
     const picture = await office.mine.page.evaluate(
       ([type, isSeeThrough]) => {
         const canvas = Object.assign(document.createElement('canvas'), { width: 80, height: 80 })
         canvas.getContext('2d')!.fillRect(0, 0, 80, isSeeThrough ? 40 : 80)
         return canvas.toDataURL(type).split(',')[1]!
       },
-      [mimeType, handedOn.endsWith('png')] as const,
+      [mimeType, uploadedAs.endsWith('png')] as const,
     )
     await choose('上传照片', [{ name, mimeType, buffer: Buffer.from(picture, 'base64') }])
-    const thumbnail = shown().locator('.files-row', { hasText: handedOn }).locator('img')
+    const thumbnail = shown().locator('.files-row', { hasText: uploadedAs }).locator('img')
     await expect.poll(() => thumbnail.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBe(80)
-    await shown().locator('.files-row', { hasText: handedOn }).getByRole('button').last().tap()
+    await shown().locator('.files-row', { hasText: uploadedAs }).getByRole('button').last().tap()
     await dialog().getByRole('button', { name: '确定' }).tap()
   }
 })
@@ -162,7 +162,7 @@ test('a record that is saved during an upload is stored with the file', async ()
   await expect.poll(() => field('name').count()).toBe(1)
   const release = await holdRequests(office.mine.page, '**/files/**')
   await choose('上传文件', [text('合同.txt', '一')])
-  await office.mine.page.locator('.waits-long').tap()
+  await office.mine.stopWaiting()
   await field('name').locator('textarea').fill('林大雨')
   await office.mine.command('保存')
   await shown().locator('.form-foot .van-button--loading').waitFor()
@@ -178,7 +178,7 @@ test('a form stays locked until its save is answered, also when its user stops w
   const release = await holdRequests(page, '**/fn/ZSGC', /TianJia|XiuGai/)
   await name().fill('林中雨')
   await office.mine.command('保存')
-  await page.locator('.waits-long').tap()
+  await office.mine.stopWaiting()
   await name()
     .tap({ timeout: 2000 })
     .catch(() => {})

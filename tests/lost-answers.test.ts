@@ -363,7 +363,7 @@ test.each([
     const leaveLift = await enterLift(arrives)
     const releaseSave = await holdRequests(page, '**/fn/*', /"saveKey"/)
     await finish()
-    await page.locator('.waits-long').tap()
+    await office.mine.stopWaiting()
     await tap('返回')
     await page.getByRole('button', { name: '离开' }).tap()
     await isLeft()

@@ -1,4 +1,4 @@
-/** The permissions that the app asks of Android, and the reasons that iOS shows when it asks the user for some. */
+/** The permissions of the Android app, some of which no feature uses, and the reasons that iOS shows the user. */
 
 const permissions = [
   'ACCESS_CHECKIN_PROPERTIES',

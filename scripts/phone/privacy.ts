@@ -21,10 +21,13 @@ export const pluginReadmes = () =>
     .filter((file) => existsSync(file))
     .map((file) => readFileSync(file, 'utf8'))
 
-const REASON = /<string>(NSPrivacyAccessedAPICategory\w+)<\/string>[^]*?<string>([\dA-F]{4}\.\d)<\/string>/g
+const FUNCTION_AND_REASON =
+  /<string>(NSPrivacyAccessedAPICategory\w+)<\/string>[^]*?<string>([\dA-F]{4}\.\d)<\/string>/g
 
 export function privacy(readmes: string[]): string {
-  const reasons = new Map(readmes.flatMap((text) => [...text.matchAll(REASON)].map(([, what, why]) => [what!, why!])))
+  const reasons = new Map(
+    readmes.flatMap((text) => [...text.matchAll(FUNCTION_AND_REASON)].map(([, what, why]) => [what!, why!])),
+  )
   // Apple refuses an app without these reasons, and the build gives no warning
   if (!reasons.size) throw new Error('The plugins no longer say what Apple wants a reason for.')
   const used = [...reasons].map(

@@ -9,9 +9,9 @@ test.each([
   ['http://office.example', 'example.firm.office', false],
   ['office.example', 'example.firm.office', false],
   ['https://office.example"><script>', 'example.firm.office', false],
-  ['https://office.example', manifest.appid, false],
   ['https://office.example', 'office', false],
-  // Android refuses hyphens, and iOS underscores
+  // Android refuses hyphens, and iOS underscores, which the manifest's id has
+  ['https://office.example', manifest.appid, false],
   ['https://office.example', 'example.my-firm.office', false],
   ['https://office.example', 'example.my_firm.office', false],
 ])('the app for %s with the id %s can be packed: %s', (SERVER, APP_ID, isFit) => {
@@ -32,7 +32,7 @@ test('a firm signs its packages with the team and the key that it has set', () =
 })
 
 test('the privacy file for Apple has the reasons from the READMEs of the plugins', () => {
-  const paper = '<string>NSPrivacyAccessedAPICategoryFileTimestamp</string>\n<array>\n<string>C617.1</string>'
-  expect(privacy(['# Clipboard', paper])).toMatch(/FileTimestamp<[^]*<string>C617.1</)
+  const readme = '<string>NSPrivacyAccessedAPICategoryFileTimestamp</string>\n<array>\n<string>C617.1</string>'
+  expect(privacy(['# Clipboard', readme])).toMatch(/FileTimestamp<[^]*<string>C617.1</)
   expect(() => privacy(['# Clipboard'])).toThrow('no longer say')
 })
