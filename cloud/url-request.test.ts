@@ -20,7 +20,8 @@ test('a URL reads records with the rights of its user, and changes none', async 
   expect((await get(request, '')).data.data).toEqual([])
   expect(await get({ ...request, M_action: 'ShanChu' })).toMatchObject({ status: 400 })
   expect(await get({ ...request, matchObj: '{structureName:process.exit()}' })).toMatchObject({ status: 400 })
-  expect(await get({})).toMatchObject({ status: 200, data: [] })
+  const labels = await get({})
+  expect(labels).toMatchObject({ status: 200, data: [] })
 
   const change = { tbname: 'T_structure', M_action: 'XiuGai', matchObj: { gid }, contentObj: { remark: 'x' } }
   const post = (payload: object) => world.server.inject({ method: 'POST', url: '/http/VB', payload })

@@ -11,11 +11,11 @@ export function capitals(amount: unknown): string | undefined {
   const places = PLACES.slice(-digits.length)
   return (
     (whole.startsWith('-') ? '负' : '') +
-    read([...digits].map((digit, at) => DIGITS[Number(digit)]! + places[at]).join(''))
+    withoutSilentZeros([...digits].map((digit, at) => DIGITS[Number(digit)]! + places[at]).join(''))
   )
 }
 
-const read = (text: string) =>
+const withoutSilentZeros = (text: string) =>
   text
     .replace(/零角零分$/, '整')
     .replace(/零[仟佰拾]/g, '零')

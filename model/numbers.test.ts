@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { jobNumberOf, valueToFind } from './numbers.ts'
+import { jobNumberOf, asStored } from './numbers.ts'
 
 test.each([
   ['0012', 12, true],
@@ -11,6 +11,6 @@ test.each([
 })
 
 test('a number that machines write without its zeros is looked for without them', () => {
-  expect(['0101', 'A01', ''].map((value) => valueToFind({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
-  expect(valueToFind({}, '0101')).toBe('0101')
+  expect(['0101', 'A01', ''].map((value) => asStored({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
+  expect(asStored({}, '0101')).toBe('0101')
 })

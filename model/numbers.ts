@@ -19,8 +19,8 @@ export interface NextNumber {
   isMade: boolean
 }
 
-/** For searches: a column that ignores zeros holds 0101 as the number 101. */
-export const valueToFind = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
+/** A column that ignores zeros holds 0101 as the number 101. */
+export const asStored = ({ ignoresZeros }: Pick<Column, 'ignoresZeros'>, value: unknown) =>
   ignoresZeros && /^\d+$/.test(String(value)) ? Number(value) : value
 
 export const repeatMessage = ({ title }: Pick<Column, 'title'>, value: unknown) => `${title} ${value} 已存在，不能重复`

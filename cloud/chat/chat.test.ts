@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, test } from 'vitest'
-import { kinds, type LogItem, type Received, type Sent } from '#model/chat.ts'
+import { BLOCKED, kinds, type LogItem, type Received, type Sent } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { UNNAMED } from '#model/sign-in.ts'
 import { find, insert, update } from '#cloud/store/index.ts'
@@ -165,7 +165,7 @@ test('a friend’s new name shows from his next message on, unless the user has 
 test('messages of a blocked friend don’t arrive, and a print order is not shown as a message', async () => {
   const [anna, ben] = await twoFriends()
   const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
-  await anna.ask('T_friend', 'XiuGai', { matchObj: { _id }, contentObj: { state: 4 } })
+  await anna.ask('T_friend', 'XiuGai', { matchObj: { _id }, contentObj: { state: BLOCKED } })
   await say(ben, anna, '喂')
   const order = { order: 'print', sendUsid: 'somebody', receiptUsid: anna.uid, receipTime: '', content: 'job€激光' }
   await insert(world.db, 'T_message', [order])
@@ -215,7 +215,7 @@ test('a user who writes a thousand messages to an absent one is refused', async 
 })
 
 describe('a user’s chat log:', () => {
-  test('no other user reads or deletes it', async () => {
+  test('no other user reads or deletes it, also if he puts its id into a record of his own', async () => {
     const [anna, ben] = await twoFriends()
     await say(anna, ben, '秘密')
     const [{ _id }] = (await friendOf(anna, ben)) as [Doc]

@@ -1,4 +1,4 @@
-/** A user's list of friends has one record for each person whom he has added, or who has written to him. */
+/** A user's friends are people whom he has added, or who have written to him. `nickname_fid` is their user id. */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
@@ -56,7 +56,7 @@ async function add(write: Write, friends: Doc[], at: number, writeAsUsual: (writ
 /** A change can empty a friend's chat log, and no more: messages may have come since the form was opened. */
 export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
-  const { nickname_fid: _fixed, $push, ...content } = (datar.contentObj ?? {}) as Doc
+  const { nickname_fid: _stays, $push, ...content } = (datar.contentObj ?? {}) as Doc
   const pushed = { ...$push }
   return inTurn(write, async (at) => {
     for (const [field, items] of logs) {

@@ -5,7 +5,7 @@ import {
   GENERATED_KEY,
   jobNumberOf,
   numberingOf,
-  valueToFind,
+  asStored,
   type NextNumber,
   type NumberGenerator,
 } from '#model/numbers.ts'
@@ -79,7 +79,7 @@ function* without(taken: Set<unknown>, numbers: Iterable<string>) {
 
 function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: FieldToNumber) {
   const column = columns.find(({ id }) => id === field)!
-  const keyOf = (number: unknown) => valueToFind(column, number)
+  const keyOf = (number: unknown) => asStored(column, number)
   return async (some: string[]) => {
     const matchObj = { gid, [field]: { $in: some.map(keyOf) } }
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj, projectObj: { [field]: 1 } }

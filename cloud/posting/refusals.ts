@@ -64,7 +64,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items
 
 /** One partner's money can't settle what another owes. Lines that are stored so stay while the partner is the same. */
 export function refuseOtherPartners(
-  { settlesWith: field }: Voucher,
+  { partnerField: field }: Voucher,
   lines: Line[],
   items: Map<string, Doc>,
   record: Doc,

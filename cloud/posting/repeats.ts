@@ -1,7 +1,7 @@
 /** Refuses names and numbers that another record of the company has already, in columns where none may repeat. */
 import { placeOf } from '#app/tables.ts'
 import { isBlank } from '#model/check/record.ts'
-import { repeatMessage, valueToFind } from '#model/numbers.ts'
+import { repeatMessage, asStored } from '#model/numbers.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, Refusal, type Database } from '#cloud/store/index.ts'
 import { waitForTurn } from './turn.ts'
@@ -20,14 +20,15 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
     for (const gid of new Set(typed.map((record) => record.gid))) {
       const own = typed.filter((record) => record.gid === gid).map((record) => record[id])
       await waitForTurn(tx, tbname, gid)
-      const values = own.map((value) => valueToFind(column, value))
+      const values = own.map((value) => asStored(column, value))
       const [known, repeated] = [new Set<string>(), new Set<string>()]
       for (const record of await find(tx, tbname, { gid, [id]: { $in: values } }, { fields: [id] })) {
-        const value = String(valueToFind(column, record[id]))
-        ;(known.has(value) ? repeated : known).add(value)
+        const value = String(asStored(column, record[id]))
+        if (known.has(value)) repeated.add(value)
+        else known.add(value)
       }
       for (const value of own)
-        if (repeated.has(String(valueToFind(column, value)))) reasons.add(repeatMessage(column, value))
+        if (repeated.has(String(asStored(column, value)))) reasons.add(repeatMessage(column, value))
     }
   }
   // a user who has pasted a long list reads all repeated values at once

@@ -18,7 +18,7 @@ export interface Voucher {
   /** If the lines pay their items: the field with the whole debt or quantity. What is left to pay stands in `rest`. */
   due?: Due
   /** The field with the customer or supplier, if the lines may pay only his debts. */
-  settlesWith?: string
+  partnerField?: string
   withoutPartner?: boolean
   storedLinesCanBeDeleted?: boolean
   payMonthField?: string
@@ -42,7 +42,7 @@ export function voucherFrom(table: TableData, lines: TableData): Voucher {
     itemTable,
     sign: isSign(lines.symbols) && hasQuantities(lineColumns) ? lines.symbols : undefined,
     due: paysVouchersOrLines ? (hasDueAmount ? 'dueAmount' : 'quantity') : undefined,
-    settlesWith: partnerField(columns, itemPlace?.data.tb_options?.columns),
+    partnerField: partnerField(columns, itemPlace?.data.tb_options?.columns),
     withoutPartner: table.withoutPartner,
     storedLinesCanBeDeleted: table.storedLinesCanBeDeleted,
     payMonthField: table.payMonthField,

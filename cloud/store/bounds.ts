@@ -24,10 +24,10 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer. `times`: a projection is about to copy their texts so often. */
-export function refuseHuge(docs: Doc[], times?: number, known: Lengths = new Map()) {
+/** Refuses records that are too long for an answer, or for a projection that may copy each so many times. */
+export function refuseHuge(docs: Doc[], copies?: number, known: Lengths = new Map()) {
   const length = lengthOf(docs, known)
-  if (times ? length * times > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()
+  if (copies ? length * copies > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()
 }
 
 /** The lengths of parts that are measured already: several records of a join can share one. */

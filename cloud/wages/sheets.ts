@@ -4,15 +4,15 @@ import { SAVED_AT } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
-/** Each person's line in the sheets of the month, of several the one saved last; undefined while there is no sheet. */
+/** For a pay run: each person's line in the month's attendance sheets, of several the one saved last. */
 export async function linesOfSheets(db: Database, gid: string, { start, end }: Period) {
   const filter = { gid, salaryDate: { $gte: start, $lt: end } }
   const sheets = await find(db, 'T_attendance', filter, { fields: ['_id', 'register_date', SAVED_AT] })
   if (!sheets.length) return undefined
   const savedAt = (sheet: Doc) => toNumber(sheet[SAVED_AT] ?? sheet.register_date)
   const lines = new Map<string, Doc>()
-  for (const { _id } of sheets.reverse().sort((a, b) => savedAt(a) - savedAt(b)))
-    for (const line of await linesOn(db, gid, _id)) lines.set(line.productId, line)
+  const oldestFirst = sheets.reverse().sort((a, b) => savedAt(a) - savedAt(b))
+  for (const { _id } of oldestFirst) for (const line of await linesOn(db, gid, _id)) lines.set(line.productId, line)
   return lines
 }
 

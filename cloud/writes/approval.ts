@@ -5,7 +5,7 @@ import { RECORD_KEY, type Doc } from '#model/request.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, findOne, insert, lockRows, update } from '#cloud/store/index.ts'
 import { targetsOf } from './targets.ts'
-import { APPROVALS, mayAnswer, PENDING } from './verdict.ts'
+import { APPROVALS, mayApprove, PENDING } from './verdict.ts'
 
 /** Asks the user's superiors and the company's founder. A record has one request, which a correction opens again. */
 export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
@@ -54,7 +54,7 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
   const fields = requestFields(tbname)
   let reopened: Doc | undefined
   for (const { _id, uid, gid, ...earlier } of fields.length ? before : []) {
-    if (uid !== me.uid || mayAnswer(me, gid)) continue
+    if (uid !== me.uid || mayApprove(me, gid)) continue
     const current = await findOne(db, tbname, { _id })
     if (!current || fields.every((field) => textOf(earlier[field]) === textOf(current[field]))) continue
     reopened = { audit: PENDING }

@@ -1,17 +1,16 @@
 /** Users also change vouchers and lines in a spreadsheet, without their form: stocks and debts must stay right. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
-import { COUNTED_AT, hasQuantities, SAVE_KEY } from '#model/posting.ts'
+import { COUNTED_AT, hasQuantities } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { lockVouchers, removeVoucher } from '#cloud/posting/remove.ts'
 import { POSTED } from '#cloud/posting/lines.ts'
 import { partnerOf, lineTablesOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
-import { newId } from '#cloud/store/ids.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'
 import { recordsToDelete, IN_USE, targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
-import { FIGURES, withSumsOfLines, updateVoucherSums } from './voucher-sums.ts'
+import { FIGURES, newSaveKey, withSumsOfLines, updateVoucherSums } from './voucher-sums.ts'
 import { wrap, type Write, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const USED = { used: 1 }
@@ -91,9 +90,8 @@ const ignoringFields =
     return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
   }
 
-/** With a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
 const outdateForms: Writer = (write, writeAsUsual) => {
-  const contentObj = { ...contentOf(write.datar.contentObj), [SAVE_KEY]: newId() }
+  const contentObj = { ...contentOf(write.datar.contentObj), ...newSaveKey() }
   return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
 }
 

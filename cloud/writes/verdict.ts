@@ -1,4 +1,4 @@
-/** Leave, loans and claims are granted by users who may answer requests, not by the user who asks. */
+/** Leave, loans and claims are granted by colleagues with the right to approve, not by the user who asks. */
 import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
@@ -7,14 +7,14 @@ export const APPROVALS = 'T_audit'
 
 export const PENDING = '0'
 
-export function mayAnswer(me: Caller, gid: string): boolean {
+export function mayApprove(me: Caller, gid: string): boolean {
   const company = me.companies.get(gid)
   return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, APPROVALS, right)))
 }
 
-/** A form also sends the verdict that it shows. Unless its user may answer requests, the stored one stays. */
+/** A form also sends the verdict that it shows. Unless its user may approve, the stored one stays. */
 export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
-  if (tbname === APPROVALS || mayAnswer(me, gid)) return record
+  if (tbname === APPROVALS || mayApprove(me, gid)) return record
   const { audit: _verdict, $push, ...asked } = record
   return $push ? { ...asked, $push: withoutVerdict(me, { tbname, gid }, $push) } : asked
 }

@@ -13,6 +13,9 @@ import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
+/** With a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
+export const newSaveKey = () => ({ [SAVE_KEY]: newId() })
+
 const SUMS = ['amount', 'discount', 'dueAmount']
 export const FIGURES = ['quantity', 'unitPrice', 'amount']
 
@@ -39,7 +42,7 @@ export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
   const sent = contentOf(datar.contentObj)
-  if (!changesAny(sent, [...SUMS, voucher.settlesWith ?? SUMS[0]!])) return writeAsUsual(write)
+  if (!changesAny(sent, [...SUMS, voucher.partnerField ?? SUMS[0]!])) return writeAsUsual(write)
   const records = await recordsToChange(write, MOST_CHANGED)
   const locked = await lockRows(
     db,
@@ -62,7 +65,7 @@ export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
 }
 
 /** A customer has paid what the lines of his receipt settle: no other customer can take his place. */
-function refuseOtherPartner({ settlesWith: field, columns }: Voucher, record: Doc, sent: Doc, lines: Doc[]) {
+function refuseOtherPartner({ partnerField: field, columns }: Voucher, record: Doc, sent: Doc, lines: Doc[]) {
   if (!field || !(field in sent) || sent[field] === record[field]) return
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)
 }
@@ -90,7 +93,7 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
     const sums = sumsOf(owner, voucher, own)
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
-    changes.push([voucher.tbname, { _id: owner._id, ...sums, [SAVE_KEY]: newId() }])
+    changes.push([voucher.tbname, { _id: owner._id, ...sums, ...newSaveKey() }])
   }
   if (!write.isTrialDeletion) for (const [tbname, record] of changes) await merge(db, tbname, [record])
   return reply

@@ -1,7 +1,7 @@
 /** Checks of a value against bounds, and against other values. */
 import { chinaParts, now } from '../clock.ts'
 import { dayParts, formatDate, timeOf } from '../dates.ts'
-import { valueToFind } from '../numbers.ts'
+import { asStored } from '../numbers.ts'
 import { check, idsOf, isBlank, ownerFilter } from './record.ts'
 import { failed, passed } from './result.ts'
 
@@ -94,7 +94,7 @@ export const limits = {
           datar: {
             tbname: fa.tbname,
             matchObj: {
-              [idsOf(fa)[ind]!]: valueToFind(fa.tb_options?.columns?.[ind] ?? {}, str),
+              [idsOf(fa)[ind]!]: asStored(fa.tb_options?.columns?.[ind] ?? {}, str),
               ...ownerFilter(fa, app),
             },
             projectObj: { vis_d: 0 },
