@@ -85,7 +85,7 @@ export async function makePage(address: Address, tellOpener?: Page['tellOpener']
   return undefined
 }
 
-/** Asks a second time for a page's file. Without a network it fails, with the status 0. */
+/** A page's file may fail once and then come. Without a network the error gets the status 0. */
 async function loadAgain(route: string, error: any): Promise<Component> {
   if (error.status !== 0 && (await isServerReachable())) return kit.load(route)!
   throw Object.assign(error, { status: 0 })
@@ -129,7 +129,7 @@ export function closeTo(to: number): boolean {
   return true
 }
 
-/** The user has signed out, and the pages hold his data: each but the one in front is made anew when next seen. */
+/** The page on which the user has signed out goes on. All others hold his data, and are made anew when next seen. */
 export function renewPages() {
   const front = topPage()
   const renewed = (page: Page): Page => {

@@ -86,17 +86,17 @@ async function fetchAgain() {
   receive().catch(() => {})
 }
 
-/** At the start the app fetches new messages before it loads the friends: so their list is in order at once. */
+/** At the start the server returns no friends: it only puts new messages into their logs, before the app loads all. */
 async function fetchNews() {
   const { uid, friendNews } = da
   if (!uid) return
-  for (let isMore = true, isHeard = false; isMore;) {
+  for (let isMore = true, hasSounded = false; isMore;) {
     const isFirst = friendNews.state !== 'there'
     const since = isFirst ? Number.MAX_SAFE_INTEGER : friendNews.since
     const news = await askServer<Received>('receiveChat', { since })
     if (friendNews !== da.friendNews) return
-    if (news.count && !isHeard) Audio()
-    isHeard ||= news.count > 0
+    if (news.count && !hasSounded) Audio()
+    hasSounded ||= news.count > 0
     isMore = news.isMore
     if (news.isTooMuch || (isFirst && !isMore)) await loadAll()
     else if (!isFirst && applyNews(news)) isMore = true

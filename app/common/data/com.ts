@@ -30,7 +30,7 @@ export const com = {
   limit: { Count: 3, Size: FILE_LIMIT, route: '../' },
   upfileTitle: '上传照片/文件等',
   printType: 'print9',
-  /** What the page is opened for, from its address: "supplierId" and the id of a supplier, for example. */
+  /** `opid` and `optionid` say what the page is opened for: "supplierId" and the id of a supplier, for example. */
   opid: '',
   optionid: '',
   /** The company that was active when the page was opened. */

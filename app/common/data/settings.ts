@@ -49,7 +49,7 @@ export const settings: AppSettings = {
 const STORED_AS = 'settings'
 const LONGEST_WAIT = 4000
 
-/** A browser gets the settings with the page. An installed app asks for them, but starts with those of last time. */
+/** The app starts with these: a browser has them from the page, an installed app from last time, while it asks anew. */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return settingsFromServer()
   const asked = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((told) => {

@@ -7,7 +7,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { isWithheld, recordFilter } from '#app/common/page/rights.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
-import { shownToOutsiders } from './outsiders.ts'
+import { withoutPrivateColumns } from './outsiders.ts'
 import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
@@ -45,10 +45,10 @@ export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[
 /** Loads the records anew: titles first, then a row for each of their lines. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
-  const main = exportedColumns(fa, shownToOutsiders(fa, ownColumns(fa)))
+  const main = exportedColumns(fa, withoutPrivateColumns(fa, ownColumns(fa)))
   // lines that refer to nothing have no columns here
   const referred = fa.detail?.quote?.tbname
-    ? shownToOutsiders(fa.detail.quote, printedColumns(fa.detail.quote), fa.detail.exportsToo)
+    ? withoutPrivateColumns(fa.detail.quote, printedColumns(fa.detail.quote), fa.detail.exportsToo)
     : []
   const lines = referred.length ? printedColumns(fa.detail) : []
 

@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
 /** Of people (`describesPeople`) only the columns on their cards, and those that are exported besides. */
-export function shownToOutsiders(
+export function withoutPrivateColumns(
   { describesPeople, exportsToo = [], tb_options }: PageData,
   columns: Column[],
   exportedOnLines: string[] = [],

@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { shownToOutsiders } from './outsiders.ts'
+import { withoutPrivateColumns } from './outsiders.ts'
 import { cellText } from '#app/common/text/texts.ts'
 
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
@@ -18,7 +18,7 @@ export function lineColumns(lines?: PageData): Column[] {
 }
 
 export const recordColumns = (fa: PageData) =>
-  shownToOutsiders(
+  withoutPrivateColumns(
     fa,
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
   )
@@ -60,8 +60,8 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
     : [referred, lines.quote]
   return columns.map((column) => {
     if (column.id === 'productId') return titleOf(named, fa)
-    const called = named && names[column.id]?.(named, columnsOf(fa))
-    return called || (column.id in line ? ownCell(line, column) : cellText(referred?.[column.id], column))
+    const text = named && nameAndSize[column.id]?.(named, columnsOf(fa))
+    return text || (column.id in line ? ownCell(line, column) : cellText(referred?.[column.id], column))
   })
 }
 
@@ -84,7 +84,7 @@ const at = (record: Doc, columns: Column[], ...places: number[]) =>
     .filter(({ hidden }) => !hidden)
     .map((column) => cellText(record[column.id], column))
 
-const names: Record<string, Name> = {
+const nameAndSize: Record<string, Name> = {
   name: (record, columns) => (hasOwnName(columns) ? record.name : at(record, columns, 0, 1, 4).join('')),
   size: (record, columns) => (hasOwnName(columns) ? record.size : at(record, columns, 2, 3).filter(Boolean).join('/')),
 }

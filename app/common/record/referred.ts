@@ -21,7 +21,7 @@ export function referredBy(fa: PageData, productId: any): Referred | undefined {
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }
 
-/** Applications come without the records that they name: asks for these afterwards. */
+/** Applications come without the records that they name: asks for these afterwards. No share link opens them. */
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return

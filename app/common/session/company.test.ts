@@ -84,12 +84,12 @@ test('a user without a company sees the example company', async () => {
 
 test.each([[['A'], false] as const, [[], true] as const])(
   'until the server answers, a user whose companies were %j at the last start reads that he has none: %j',
-  async (known, isRoom) => {
+  async (known, hasNone) => {
     phone[TOKEN_KEY] = 'anna.token'
     companies = known.map((_id) => ({ _id }))
     await getGroupInfo()
     forgetUser()
-    expect(hasNoCompany()).toBe(isRoom)
+    expect(hasNoCompany()).toBe(hasNone)
     phone[TOKEN_KEY] = 'bert.token'
     expect(hasNoCompany()).toBe(false)
   },
@@ -179,7 +179,11 @@ test.each([
   ['no position at all', undefined, [true, true, true]],
   ['a position without rights yet', '' as const, [true, true, true]],
   ['a position that may see nothing', [], [false, false, true]],
-  ['one entry decides for all', [{ tbname: 'T_staff', permission: { ...LOOK, look: false } }], [false, false, true]],
+  [
+    'a single entry decides for all',
+    [{ tbname: 'T_staff', permission: { ...LOOK, look: false } }],
+    [false, false, true],
+  ],
   [
     'each its own',
     [
@@ -188,7 +192,7 @@ test.each([
     ],
     [true, false, true],
   ],
-  ['pay alone', [{ tbname: 'T_salary', permission: LOOK }], [true, true, true]],
+  ['a single entry for the pay decides for all others', [{ tbname: 'T_salary', permission: LOOK }], [true, true, true]],
 ])('tiles that a member may open: %s', (_, matrix, looks) => {
   da.pageRout = ['T_staff', 'T_Product', 'T_salary'].map((tbname) => ({
     route: `pages/${tbname}`,

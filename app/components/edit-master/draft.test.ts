@@ -23,7 +23,7 @@ const form = (_id: string): any => ({
   ready: true,
 })
 
-test('the draft of a form that is never opened again goes after a week', () => {
+test('a draft goes after a week, when the user leaves another form', () => {
   turnClock(1e12)
   keepDraft(form('r1'))
   turnClock(1e12 + WEEK)
@@ -40,7 +40,7 @@ test('two users of a phone have a draft each of the same form', () => {
   expect(Object.values(drafts).map(({ uid }) => uid)).toEqual(['ours', 'theirs'])
 })
 
-test('a form that opens locked, since the user’s rights did not arrive, keeps his draft', () => {
+test('a user who leaves a form before his rights have arrived keeps his earlier draft of it', () => {
   keepDraft(form('r5'))
   keepDraft({ ...form('r5'), locked: true })
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r5')])

@@ -10,11 +10,13 @@ interface Advances {
   seen: Doc
 }
 
-/** Before a settlement the user is told what this partner has paid in advance: no list of debts shows it. */
-export async function advancesOf(fa: PageData, supplier_fid: unknown): Promise<Advances> {
+/** What this customer has paid in advance, or this supplier has got: the user is told, as no list of debts shows it. */
+export async function advancesOf(payments: PageData, supplier_fid: unknown): Promise<Advances> {
   const projectObj = { type: 1, dueAmount: 1, register_date: 1 }
-  const matchObj = { supplier_fid, ...ownerOf(fa) }
-  const advances = openAdvances(await rowsOf({ tbname: fa.tbname, matchObj, projectObj, pageSize: MOST_PAYMENTS_READ }))
-  const words = advances.length ? advancesInWords(advances, fa.tb_options!.tbname) : ''
+  const matchObj = { supplier_fid, ...ownerOf(payments) }
+  const advances = openAdvances(
+    await rowsOf({ tbname: payments.tbname, matchObj, projectObj, pageSize: MOST_PAYMENTS_READ }),
+  )
+  const words = advances.length ? advancesInWords(advances, payments.tb_options!.tbname) : ''
   return { words, seen: { [SEEN_ADVANCES]: advances.map(({ _id }) => _id) } }
 }

@@ -1,4 +1,4 @@
-/** What keys do in a spreadsheet page. The browser handles all others, also in the field of the selected cell. */
+/** What keys do in a spreadsheet page. Other keys do what they do in any browser. */
 import { asksForMenu } from '#app/kit/long-press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'
@@ -23,7 +23,7 @@ interface Bar {
 }
 
 export function onKey(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
-  if (isOfMethod(event) || !sheet.grid) return
+  if (isForInputMethod(event) || !sheet.grid) return
   const does = event.altKey ? onAltKey : sheet.mode === 'selects' ? onKeyInSheet : onKeyInField
   const isDone = does(sheet, event, bar)
   if (!isDone) return
@@ -35,7 +35,8 @@ export function onKey(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
  * Whether an input method needs the key to write a word. The Enter that ends such a word has the code 229, even if the
  * word has ended before; the Enter of a phone keyboard counts at once.
  */
-const isOfMethod = ({ isComposing, key, keyCode }: KeyboardEvent) => (key === 'Enter' ? keyCode === 229 : isComposing)
+const isForInputMethod = ({ isComposing, key, keyCode }: KeyboardEvent) =>
+  key === 'Enter' ? keyCode === 229 : isComposing
 
 function onAltKey(sheet: Sheet, { key }: KeyboardEvent, bar: Bar): boolean {
   if (key !== 'Enter' || sheet.mode === 'selects') return false

@@ -9,7 +9,7 @@ export interface Wheels {
 
 const digits = (...values: number[]) => values.map((value) => String(value).padStart(2, '0'))
 
-/** An empty field has no time, nor has one with 0, which stands for a refused value. */
+/** Some records hold 0 where they have no time. */
 export const timeIn = (value: unknown): number | undefined => {
   const time = value ? timeOf(value) : NaN
   return Number.isNaN(time) ? undefined : time

@@ -45,7 +45,7 @@ const columns = withoutDefaults([
   }),
 ])
 
-/** An older description of the company table, for the pages beside it. All others use group/data.ts. */
+/** An older description of the company table, only for the pages beside it, which no page of the app opens. */
 export default {
   tbname: 'T_group',
   mainID: 'uid',
