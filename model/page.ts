@@ -56,9 +56,7 @@ export interface PageSettings {
   cardNumBoxshow?: boolean
   serialCodeInd?: number
   dropId?: Doc
-  /** Titles, ids and places of the columns, and an empty record. Pages make both when they start. */
   headArr?: [string[], string[], number[]]
   Col?: Doc
-  /** The fields that requests for the records name. */
   Colr?: Projection
 }
