@@ -68,8 +68,8 @@ const lists = ['List', 'ListAdd', 'ListArr', 'ListWait', 'ListWaitNo', 'ListNoEn
 
 /** The user can pull a list down to reload it, but not the lines of a record. */
 export function windowOf(route: string): PageWindow {
-  const known = windows[route]
-  if (known) return known
+  const listed = windows[route]
+  if (listed) return listed
   const [directory, name] = [route.slice(0, route.lastIndexOf('/')), route.slice(route.lastIndexOf('/') + 1)]
   return { ...withOwnBar(undefined, lists.includes(name) && !directory.endsWith('/detail')), wide: name === 'Table' }
 }

@@ -9,15 +9,15 @@ const time = () => new Date().toISOString()
 
 export const log = (text: string) => console.info(`${time()} ${text}`)
 
-const known = new Map<string, { loggedAt: number; unlogged: number }>()
+const loggedErrors = new Map<string, { loggedAt: number; unlogged: number }>()
 
 /** Logs the same error once a minute: a stranger who repeats a faulty request must not fill the disk. */
 export function logError(where: string, error: unknown) {
   const isLost = isOutOfReach(error)
   const kind = isLost ? 'lost' : placeOf(error)
-  const { loggedAt, unlogged } = known.get(kind) ?? { loggedAt: -Infinity, unlogged: 0 }
+  const { loggedAt, unlogged } = loggedErrors.get(kind) ?? { loggedAt: -Infinity, unlogged: 0 }
   const isDue = performance.now() - loggedAt >= MINUTE
-  known.set(kind, isDue ? { loggedAt: performance.now(), unlogged: 0 } : { loggedAt, unlogged: unlogged + 1 })
+  loggedErrors.set(kind, isDue ? { loggedAt: performance.now(), unlogged: 0 } : { loggedAt, unlogged: unlogged + 1 })
   if (!isDue) return
   const { message, code } = (error ?? {}) as { message?: string; code?: string }
   if (isLost)

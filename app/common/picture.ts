@@ -16,9 +16,9 @@ export const picture = (path: unknown): string => {
 }
 
 function iconAddress(name: string) {
-  const known = iconAddresses.get(name) ?? `data:image/svg+xml,${encodeURIComponent(icons[name]!)}`
-  iconAddresses.set(name, known)
-  return known
+  const address = iconAddresses.get(name) ?? `data:image/svg+xml,${encodeURIComponent(icons[name]!)}`
+  iconAddresses.set(name, address)
+  return address
 }
 
 const NO_PICTURE = '/images_no.jpg'

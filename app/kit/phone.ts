@@ -33,8 +33,8 @@ export const systemInfo = (): SystemInfo =>
   aboutPhone ?? { model: '', platform: 'web', statusBarHeight: 0, deviceId: deviceId() }
 
 function deviceId() {
-  const known = localStorage.getItem('device')
-  if (known) return known
+  const stored = localStorage.getItem('device')
+  if (stored) return stored
   const made = newKey()
   localStorage.setItem('device', made)
   return made

@@ -13,7 +13,7 @@ const MOST_REMEMBERED = 2_000
 export const RIGHTS_CHANGED = 'rights'
 
 export class Callers {
-  #known = new Map<string, { caller: Promise<Caller>; until: number }>()
+  #remembered = new Map<string, { caller: Promise<Caller>; until: number }>()
 
   constructor(
     private db: Database,
@@ -30,13 +30,13 @@ export class Callers {
 
   byToken(token: string): Promise<Caller> {
     if (!token) return Promise.resolve(VISITOR)
-    const known = this.#known.get(token)
-    if (known && known.until > now()) return known.caller
-    this.#known.delete(token)
-    if (this.#known.size >= MOST_REMEMBERED) this.#known.delete(this.#known.keys().next().value!)
+    const remembered = this.#remembered.get(token)
+    if (remembered && remembered.until > now()) return remembered.caller
+    this.#remembered.delete(token)
+    if (this.#remembered.size >= MOST_REMEMBERED) this.#remembered.delete(this.#remembered.keys().next().value!)
     const entry = { caller: this.#load(token), until: now() + REMEMBERED_FOR }
-    this.#known.set(token, entry)
-    entry.caller.catch(() => this.#known.get(token) === entry && this.#known.delete(token))
+    this.#remembered.set(token, entry)
+    entry.caller.catch(() => this.#remembered.get(token) === entry && this.#remembered.delete(token))
     return entry.caller
   }
 
@@ -61,8 +61,9 @@ export class Callers {
 
   #drop(uid: string) {
     // a token begins with the user's id
-    for (const token of uid ? [...this.#known.keys()] : []) if (token.startsWith(`${uid}.`)) this.#known.delete(token)
-    if (!uid) this.#known.clear()
+    for (const token of uid ? [...this.#remembered.keys()] : [])
+      if (token.startsWith(`${uid}.`)) this.#remembered.delete(token)
+    if (!uid) this.#remembered.clear()
   }
 
   async #load(token: string): Promise<Caller> {

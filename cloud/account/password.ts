@@ -22,10 +22,10 @@ const NO_ACCOUNT = `scrypt:${'A'.repeat(22)}:${'A'.repeat(43)}`
 
 /** Takes as long without a stored secret: the time must not tell a stranger whether a number has an account. */
 export async function isSecret(secret: unknown, stored: unknown): Promise<boolean> {
-  const known = typeof stored === 'string' && stored.startsWith('scrypt:')
-  const [, salt, key] = (known ? stored : NO_ACCOUNT).split(':')
+  const hasSecret = typeof stored === 'string' && stored.startsWith('scrypt:')
+  const [, salt, key] = (hasSecret ? stored : NO_ACCOUNT).split(':')
   const typed = typeof secret === 'string' && secret.length <= 200 ? secret : ''
   const derived = await derive(typed, Buffer.from(salt!, 'base64url'))
   const expected = Buffer.from(key!, 'base64url')
-  return derived.length === expected.length && timingSafeEqual(derived, expected) && known && typed !== ''
+  return derived.length === expected.length && timingSafeEqual(derived, expected) && hasSecret && typed !== ''
 }

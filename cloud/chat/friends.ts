@@ -17,26 +17,26 @@ export const addFriends: Writer = async (write, writeAsUsual) => {
   if (asked.length > MOST_AT_ONCE) throw new Refusal(`一次最多添加${MOST_AT_ONCE}位好友`, 413)
   return inTurn(write, async (at) => {
     const { db, me } = write
-    const known = await friendsAmong(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
+    const friends = await friendsAmong(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
     // a friend without an account has no id: each one is a new friend
     const contacts = asked.map((one, place) => one?.nickname_fid || place)
     const fresh = new Map<unknown, Doc>()
-    for (const [place, one] of asked.entries()) if (!known.has(contacts[place])) fresh.set(contacts[place], one)
-    await followAgain(db, known, asked, at)
+    for (const [place, one] of asked.entries()) if (!friends.has(contacts[place])) fresh.set(contacts[place], one)
+    await followAgain(db, friends, asked, at)
     const added = await add(write, [...fresh.values()], at, writeAsUsual)
     const idOf = new Map([...fresh.keys()].map((contact, place) => [contact, added[place]!]))
-    const ids = contacts.map((contact) => known.get(contact)?._id ?? idOf.get(contact)!)
+    const ids = contacts.map((contact) => friends.get(contact)?._id ?? idOf.get(contact)!)
     return Array.isArray(datar.contentObj) ? { ids } : { id: ids[0] }
   })
 }
 
 /** A person who has written to the user before is in his list already. */
-async function followAgain(db: Database, known: Map<unknown, Doc>, asked: Doc[], at: number) {
-  const followed = asked.filter((one) => known.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
+async function followAgain(db: Database, friends: Map<unknown, Doc>, asked: Doc[], at: number) {
+  const followed = asked.filter((one) => friends.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
   await merge(
     db,
     FRIENDS,
-    followed.map(({ nickname_fid, state }) => ({ _id: known.get(nickname_fid)!._id, state, up_time: at })),
+    followed.map(({ nickname_fid, state }) => ({ _id: friends.get(nickname_fid)!._id, state, up_time: at })),
   )
 }
 

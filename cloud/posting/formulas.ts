@@ -21,11 +21,11 @@ export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid,
   }
   if (!used.size) return
   const sids = [...used.values()].map(({ sid }) => sid)
-  const known = (await find(tx, TABLE, { gid, sid: { $in: sids } })).flatMap((one) => {
+  const storedBefore = (await find(tx, TABLE, { gid, sid: { $in: sids } })).flatMap((one) => {
     const usedAgain = used.get(keyOf(one))
     used.delete(keyOf(one))
     return usedAgain ? [{ ...usedAgain, _id: one._id }] : []
   })
-  await merge(tx, TABLE, known)
+  await merge(tx, TABLE, storedBefore)
   if (used.size) await insert(tx, TABLE, [...used.values()])
 }

@@ -22,11 +22,11 @@ const idOf = (reference: unknown): string => {
 
 /** Finds the stored lines by id, or by the form's keys: after a lost answer the form doesn't know their ids. */
 export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
-  const known = new Map(
+  const byKey = new Map(
     stored.flatMap((line) => [line._id, line[LINE_KEY]].filter(Boolean).map((key) => [key, line] as const)),
   )
   return sent.map((line) => {
-    const found = known.get(line._id || line[RECORD_KEY])
+    const found = byKey.get(line._id || line[RECORD_KEY])
     // a user who may not look at the goods sends lines without them: the stored ones stay
     return { sent: line, stored: found, itemId: idOf(line.productId) || idOf(found?.productId) }
   })

@@ -31,8 +31,8 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
       slips.push(inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored))
     return slips.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
   })
-  const known = new Set(agreed)
-  const questions = [...ofLines, ...slipsInSums(voucher, saving)].filter((text) => !known.has(text))
+  const alreadyAgreed = new Set(agreed)
+  const questions = [...ofLines, ...slipsInSums(voucher, saving)].filter((text) => !alreadyAgreed.has(text))
   if (questions.length)
     throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
 }

@@ -23,10 +23,10 @@ export function refuseSettled(voucher: Voucher, before: Doc, after: Doc) {
 
 /** The place of the first id that repeats an earlier one; -1 when all differ. Empty ones don't count. */
 function placeOfTwin(ids: unknown[]) {
-  const known = new Set()
+  const earlier = new Set()
   return ids.findIndex((id) => {
-    const isTwin = Boolean(id) && known.has(id)
-    known.add(id)
+    const isTwin = Boolean(id) && earlier.has(id)
+    earlier.add(id)
     return isTwin
   })
 }

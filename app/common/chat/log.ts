@@ -33,9 +33,9 @@ function withoutUnsent(friend: Doc): LogItem[] {
 export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogItem[] {
   // a message seems unsent when the phone has missed the server's answer to it
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
-  const known = withoutUnsent(friend)
-  const byId = new Map(known.map((item) => [item.hasBeenSentId, item]))
-  const firstPlace = known.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
+  const onPhone = withoutUnsent(friend)
+  const byId = new Map(onPhone.map((item) => [item.hasBeenSentId, item]))
+  const firstPlace = onPhone.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
   // the phone has all messages until `up_time`: before later ones some of the friend's may be missing
   const noneMissing = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
   const olderCount = openChats.has(friend._id) && noneMissing ? Math.max(firstPlace, 0) : 0
@@ -45,8 +45,8 @@ export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogIt
     return same ? Object.assign(same, item, { anmitionPlay: same.anmitionPlay, fault: '' }) : item
   })
   const isOther = ({ hasBeenSentId }: LogItem) => byId.has(hasBeenSentId)
-  const older = known.slice(0, olderCount).filter(isOther)
-  const later = known.slice(olderCount).filter((item) => isOther(item) && Math.floor(item.register_date ?? 0) > time)
+  const older = onPhone.slice(0, olderCount).filter(isOther)
+  const later = onPhone.slice(olderCount).filter((item) => isOther(item) && Math.floor(item.register_date ?? 0) > time)
   return [...older, ...stored, ...later, ...unsentItems(friend)]
 }
 
@@ -54,14 +54,14 @@ export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogIt
 export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   // another device has deleted the message before its answer came here
   if (!item.register_date) return dropItem(friend, item.hasBeenSentId)
-  const known = withoutUnsent(friend)
-  const others = known.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
+  const onPhone = withoutUnsent(friend)
+  const others = onPhone.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const last = others.at(-1)?.register_date ?? 0
   // no message is missing before it: the friend has not written, and no other device has emptied the chat
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...others, item].sort((one, other) => time(one) - time(other))
-  const wasFirst = known[0]?.hasBeenSentId === item.hasBeenSentId
+  const wasFirst = onPhone[0]?.hasBeenSentId === item.hasBeenSentId
   // its place is among older messages, which this phone has not loaded yet
   if (stored[0] === item && !wasFirst && others.length) stored.shift()
   friend.log = [...stored, ...unsentItems(friend)]

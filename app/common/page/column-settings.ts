@@ -63,10 +63,10 @@ export async function setTable(
     matchObj: settingsOf(fa),
     projectObj: { _id: 1 },
   })
-  const known = found.result ? (found.data as ZsgcData).data![0]!._id : ''
-  if (action === 'ShanChu' && !known) return void toast('没有列配置记录!')
+  const storedId = found.result ? (found.data as ZsgcData).data![0]!._id : ''
+  if (action === 'ShanChu' && !storedId) return void toast('没有列配置记录!')
   if (!(await request())) return false
-  const saved = await askTable(action === 'ShanChu' ? deleteRequest(fa, known) : saveRequest(fa, known)).catch(
+  const saved = await askTable(action === 'ShanChu' ? deleteRequest(fa, storedId) : saveRequest(fa, storedId)).catch(
     () => undefined,
   )
   const { updated, affectedDocs, id } = saved?.data ?? {}

@@ -87,10 +87,10 @@ export async function recordHead(record: Doc, fa: PageData, tbname?: string): Pr
       columns.find((column) => column.id === id),
     )
   const name = record[`${first}_fid`] ? nameIn(record, fa) : ''
-  const known = partner ? slots : slots.slice(0, name ? 1 : 0)
-  const ofPartner = partner ? fields.map((id) => id && shown(id)) : known.map(() => name)
+  const partnerSlots = partner ? slots : slots.slice(0, name ? 1 : 0)
+  const ofPartner = partner ? fields.map((id) => id && shown(id)) : partnerSlots.map(() => name)
   return [
-    ['流水号', ...known.map(({ cnColName }) => cnColName), ...own.map(([title]) => title)],
+    ['流水号', ...partnerSlots.map(({ cnColName }) => cnColName), ...own.map(([title]) => title)],
     [numberOf(record, fa), ...ofPartner, ...own.map(([, text]) => text)],
   ]
 }

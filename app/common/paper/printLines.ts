@@ -13,8 +13,8 @@ const isRecord = (value: unknown): value is Doc => typeof value === 'object' && 
 export function lineColumns(lines?: PageData): Column[] {
   const names: string[] | undefined = lines?.printColumns
   if (!names) return columnsOf(lines).filter(({ isPrint }) => isPrint)
-  const known = [...columnsOf(lines), ...columnsOf(lines?.quote)]
-  return names.flatMap((name) => known.find(({ id }) => id === name) ?? [])
+  const printable = [...columnsOf(lines), ...columnsOf(lines?.quote)]
+  return names.flatMap((name) => printable.find(({ id }) => id === name) ?? [])
 }
 
 export const recordColumns = (fa: PageData) =>

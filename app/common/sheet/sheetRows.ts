@@ -57,10 +57,10 @@ export async function setRows(
     }
     const { columns, data } = grid.options
     const follows = count === 0
-    const known = follows && !imports ? new Set(data.map((row) => storedRows.get(row)?.record._id)) : undefined
+    const loadedIds = follows && !imports ? new Set(data.map((row) => storedRows.get(row)?.record._id)) : undefined
     // colleagues may have added or deleted records, which shifts others into the next page
     const rows = records
-      .filter(({ _id }) => !known?.has(_id))
+      .filter(({ _id }) => !loadedIds?.has(_id))
       .map((record) => (imports ? cellsOf(record, columns, 'title') : rowOf(record, columns)))
     if (rows.length) await grid.put(follows ? firstFreeRow(data) : 0, rows, follows)
     sheet.storage = false
@@ -92,12 +92,12 @@ const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>(
 export function addCandidate(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
   const source: unknown[] = (column.source ??= [])
-  let known = offered.get(source)
-  if (known?.count !== source.length) known = { count: source.length, values: new Set(source) }
-  if (!known.values.has(value)) source.push(value)
-  known.count = source.length
-  known.values.add(value)
-  offered.set(source, known)
+  let before = offered.get(source)
+  if (before?.count !== source.length) before = { count: source.length, values: new Set(source) }
+  if (!before.values.has(value)) source.push(value)
+  before.count = source.length
+  before.values.add(value)
+  offered.set(source, before)
 }
 
 /** Loads the next page, or with a `count` the first records up to that. Resolves false when there are none. */

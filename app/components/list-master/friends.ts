@@ -56,10 +56,10 @@ export async function pressFriend(list: List, friend: Doc) {
   const { _id, nickname_fid } = friend
   const isIn = (tbname: string, field: string) =>
     rowsOf({ tbname, matchObj: { [field]: nickname_fid, gid: da.gid }, projectObj: { _id: 1 }, pageSize: 1 })
-  const known = await Promise.all([isIn('T_groupBook', 'nickname_fid'), isIn('T_staff', 'name_fid')]).catch(() => {})
+  const found = await Promise.all([isIn('T_groupBook', 'nickname_fid'), isIn('T_staff', 'name_fid')]).catch(() => {})
   // meanwhile the user may have pressed another friend
-  if (!known || list.pressedFriend?._id !== _id) return
-  const [contacts, staff] = known
+  if (!found || list.pressedFriend?._id !== _id) return
+  const [contacts, staff] = found
   showTools(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredFor(friend) })
   list.$emit('mainEvent', [list.tbData.indexOf(friend), 'showTool', '', ''])
 }

@@ -40,8 +40,8 @@ export function addUrl(list: List, option = 'id') {
   // the records that a picker leaves out count, too
   const leftOut = sign ? da.ninIdArr.length : 0
   // the rows may be there before they are counted
-  const known = Math.max(list.total, list.tbData.length)
-  if (maxCount && known + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
+  const count = Math.max(list.total, list.tbData.length)
+  if (maxCount && count + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
   if (!canAdd(list)) return
   // the form for the new record goes back by two pages, past this list, to the form that waits for the record
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)

@@ -63,9 +63,9 @@ export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
     hasQuantity(row) || ((isTicking(list.fa) || list.fa.sign) && isTicked(row)) || marked.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
-    const known = chosen.get(row._id) ?? {}
-    const { selectQuantity, check } = known
-    if (marked.includes(known)) Object.assign(row, known)
+    const before = chosen.get(row._id) ?? {}
+    const { selectQuantity, check } = before
+    if (marked.includes(before)) Object.assign(row, before)
     if (selectQuantity) row.selectQuantity = selectQuantity
     if (check) row.check = check
     chosen.delete(row._id)

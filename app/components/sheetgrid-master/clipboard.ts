@@ -62,9 +62,9 @@ async function fillFrom(sheet: Sheet, text: string) {
     return void (sheet.hasPasteFailed = true)
   // meanwhile the first row may have moved, and the user may have selected other cells
   const y1 = grid.yOf(first)
-  const known = grid.rows(y1).slice(0, lines.length)
-  const missing = lines.length - known.length
-  if (known.some((row) => isLocked(sheet, row)) || (missing && !mayChange(sheet.fa, false))) return toast(NO_RIGHT)
+  const existing = grid.rows(y1).slice(0, lines.length)
+  const missing = lines.length - existing.length
+  if (existing.some((row) => isLocked(sheet, row)) || (missing && !mayChange(sheet.fa, false))) return toast(NO_RIGHT)
   const blank = Array.from({ length: missing }, () => blankRow(sheet))
   if (blank.length) grid.put(grid.options.data.length, blank, true)
   const rows = grid.rows(y1).slice(0, lines.length)
@@ -117,11 +117,11 @@ function wasChangedOutside(first: Column, lines: string[][]) {
   const { columns, text } = lastCopy
   const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
   const unseen = (line: string[]) => hidden.map((k) => line[k]).join('\t')
-  const known = new Set(fromTable(text).map(unseen))
+  const copied = new Set(fromTable(text).map(unseen))
   return (
     hidden.length > 0 &&
     lines.every((line) => line.length === columns.length) &&
-    lines.some((line) => known.has(unseen(line)))
+    lines.some((line) => copied.has(unseen(line)))
   )
 }
 

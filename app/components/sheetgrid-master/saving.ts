@@ -71,12 +71,12 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
     else passed.push(row)
   }
   const fresh = passed.filter((row) => !storedRows.has(row))
-  const known = passed.filter((row) => storedRows.has(row))
+  const stored = passed.filter((row) => storedRows.has(row))
   for (const group of groups(fresh, GROUP)) {
     show(group[0]!)
     await addGroup(sheet, group, refused)
   }
-  for (const group of groups(known, SENT_TOGETHER)) {
+  for (const group of groups(stored, SENT_TOGETHER)) {
     show(group[0]!)
     await Promise.all(group.map((row) => saveStored(sheet, row, refused)))
   }

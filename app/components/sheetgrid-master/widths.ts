@@ -47,9 +47,9 @@ export class Widths {
   }
 
   addNewColumns() {
-    const known = new Set(this.shown.map(({ column }) => column))
+    const alreadyShown = new Set(this.shown.map(({ column }) => column))
     this.columns.forEach((column, x) => {
-      if (!column.hidden && !known.has(column)) this.shown.push({ x, column, width: widthOf(column) })
+      if (!column.hidden && !alreadyShown.has(column)) this.shown.push({ x, column, width: widthOf(column) })
     })
   }
 

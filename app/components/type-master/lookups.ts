@@ -49,9 +49,9 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   else offerFromOtherTable(form, column, rows, text, page)
 }
 
-function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, keepsKnown: boolean) {
-  const known = keepsKnown ? (form.candidates[id] ?? source) : []
-  form.candidates[id] = [...new Set([...known, ...rows.map((row) => row[field])].filter(isSet))]
+function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: string, keepsOffered: boolean) {
+  const offered = keepsOffered ? (form.candidates[id] ?? source) : []
+  form.candidates[id] = [...new Set([...offered, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
 /** The first fields offer what other records have there. If all equal a stored article, the form changes that one. */

@@ -37,8 +37,8 @@ function sourceOf(friend: Doc): Doc[] {
 
 async function addContact(friend: Doc): Promise<string> {
   const matchObj = { sourceId: { $elemMatch: { _id: friend._id } } }
-  const known = await ask({ tbname: 'T_groupBook', M_action: 'ChaXun', matchObj, projectObj: { sourceId: 1 } })
-  if (known.affectedDocs) return KNOWN
+  const found = await ask({ tbname: 'T_groupBook', M_action: 'ChaXun', matchObj, projectObj: { sourceId: 1 } })
+  if (found.affectedDocs) return KNOWN
   const card = fieldsOf(friend, 'nickname', 'username', 'sex', 'birthday', 'telphone', 'city')
   const added = await add('T_groupBook', { ...card, sourceId: sourceOf(friend) })
   return added.id ? '添加成功' : '添加失败'
