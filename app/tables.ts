@@ -51,10 +51,10 @@ const fieldsTelling = (column: Column) =>
 
 /** Fields such as wages: colleagues see them only if their position names this table, or one of `openedBy`. */
 export function closedFields(tbname: string): { fields: string[]; openedBy: readonly string[] }[] {
-  const columns = allColumns(tbname).filter(({ closed }) => closed)
-  return [...grouped(columns, ({ closed }) => closed!.join()).values()].map((alike) => ({
+  const columns = allColumns(tbname).filter(({ openedBy }) => openedBy)
+  return [...grouped(columns, ({ openedBy }) => openedBy!.join()).values()].map((alike) => ({
     fields: [...new Set(alike.flatMap(fieldsTelling))],
-    openedBy: alike[0]!.closed!,
+    openedBy: alike[0]!.openedBy!,
   }))
 }
 

@@ -34,7 +34,7 @@ export interface Column {
   hidden?: boolean
   readOnly?: boolean
   /** Hidden from users, unless their position names this table or one of these, or the record is about them. */
-  closed?: readonly string[]
+  openedBy?: readonly string[]
   /** Users can change the settings of the column in the column popup. */
   isEdit?: boolean
   isPrint?: boolean

@@ -31,8 +31,8 @@ export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const hiddenAndLocked = { hidden: true, readOnly: true } as const
 /** Colleagues don't see such a field unless their position names this table, or one given to `confidentialBut`. */
-export const confidential = { closed: [] }
-export const confidentialBut = (...closed: string[]) => ({ closed })
+export const confidential = { openedBy: [] }
+export const confidentialBut = (...openedBy: string[]) => ({ openedBy })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
 export const numberInText = { inputmode: 'decimal', placeholder: '数字' } as const

@@ -1,6 +1,6 @@
 /** Stores a message for its receiver and in its sender's log: both or neither, and once however often it is sent. */
 import { isBlocked, isMessage, LONGEST_TEXT, plays, TEXT, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
-import { RECORD_KEY } from '#model/request.ts'
+import { ALL_COMPANIES, RECORD_KEY } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { isClosed } from '#cloud/account/record.ts'
 import { find, findOne, insert, isWaiting, merge, Refusal, sql, type Database } from '#cloud/store/index.ts'
@@ -54,7 +54,8 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
 }
 
 export const waitingFor = (uid: string) => sql`
-  from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')} and gid is distinct from '1'`
+  from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')}
+    and gid is distinct from ${ALL_COMPANIES}::text`
 
 /** Unread messages of one sender that can wait: a user who comes back must not find a million from a stranger. */
 const MOST_WAITING = 1000

@@ -24,7 +24,7 @@ export async function moveStock(
   const stillNamed = await idsOnOtherLines(tx, voucher, left)
   const settled = voucher.due ? settledAnew(voucher, before, after).flatMap((id) => items.get(id) ?? []) : []
   const rests = await restsOf(tx, voucher, settled)
-  const [countedBefore, countedAfter] = [before, after].map((lines) => postedOn(beforeCount(lines, items)))
+  const [includedBefore, includedAfter] = [before, after].map((lines) => postedOn(includedInCount(lines, items)))
   const changes: Doc[] = []
   const wrongCounts: string[] = []
   for (const id of new Set([...movedBefore.keys(), ...movedAfter.keys()])) {
@@ -43,7 +43,7 @@ export async function moveStock(
     const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
     if (Object.entries(moved).some(([field, value]) => record![field] !== value))
       changes.push({ _id: id, ...moved, moved_time: now() })
-    if ((countedBefore!.get(id) ?? 0) !== (countedAfter!.get(id) ?? 0))
+    if ((includedBefore!.get(id) ?? 0) !== (includedAfter!.get(id) ?? 0))
       wrongCounts.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
     Object.assign(record!, moved)
   }
@@ -52,7 +52,7 @@ export async function moveStock(
 }
 
 /** A stock-taking already includes the lines from before it: a later correction of them makes its count wrong. */
-const beforeCount = (lines: Doc[], items: Map<string, Doc>) =>
+const includedInCount = (lines: Doc[], items: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 
 /** Colleagues may have sold the last pieces while this form was open. Goods without `isStatistics` never run out. */

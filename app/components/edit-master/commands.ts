@@ -49,7 +49,7 @@ export const commands: Record<string, Command> = {
   'index.png': () => endShareVisit(),
 
   'affirm.png': (editor, fa) =>
-    modeOf(fa.opid).passesTo === 'picker' ? addDetail(editor) : setDetail(editor, 'affirm.png'),
+    modeOf(fa.opid).passesTo === 'picker' ? passNewRecord(editor) : passLine(editor, 'affirm.png'),
 
   showHelp(_editor, fa, { help }) {
     const kind = da.routes.at(-1)?.split('/').at(-1) ?? ''
@@ -69,7 +69,7 @@ export const commands: Record<string, Command> = {
 const printers: Record<string, typeof print9> = { print9, draftPrint }
 
 /** The user confirms a line on its own form: hands it to the form of the record that it belongs to. */
-export async function setDetail(editor: Editor, command: string) {
+export async function passLine(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {
     const { unitPrice, amount, productId } = editor.myCol
@@ -87,7 +87,7 @@ export async function setDetail(editor: Editor, command: string) {
 }
 
 /** The user was to pick a record for a form that waits for it, and has entered a new one: hands that over. */
-export async function addDetail(editor: Editor) {
+export async function passNewRecord(editor: Editor) {
   const { myCol, fa } = editor
   const isForField = pageStack().at(-2)?.options.SelId
   if (!isForField) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
