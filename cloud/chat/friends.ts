@@ -9,7 +9,7 @@ import { lockChats, notifyOfChange, notifyOfDeletion } from './changes.ts'
 const FOLLOWED = 1
 const MOST_AT_ONCE = 500
 
-const logs = endlessFields(FRIENDS)
+const logFields = endlessFields(FRIENDS)
 
 export const addFriends: Writer = async (write, writeAsUsual) => {
   const { datar } = write
@@ -42,10 +42,10 @@ async function followAgain(db: Database, friends: Map<unknown, Doc>, asked: Doc[
 
 async function add(write: Write, friends: Doc[], at: number, writeAsUsual: (write: Write) => Promise<ZsgcData>) {
   const { db, me, datar } = write
-  const emptied = Object.fromEntries(logs.map(([field]) => [field, []]))
+  const emptied = Object.fromEntries(logFields.map(([field]) => [field, []]))
   const contentObj = friends.map((friend) => ({ ...friend, ...emptied, up_time: at }))
   const ids = (await writeAsUsual({ ...write, datar: { ...datar, contentObj } })).ids!
-  for (const [field, items] of logs)
+  for (const [field, items] of logFields)
     for (const [place, friend] of friends.entries()) {
       const said = itemsIn(friend[field])
       if (said.length) await appendItems(db, items, { uid: me.uid, sid: ids[place]! }, at, said)
@@ -59,7 +59,7 @@ export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { nickname_fid: _stays, $push, ...content } = (datar.contentObj ?? {}) as Doc
   const pushed = { ...$push }
   return inTurn(write, async (at) => {
-    for (const [field, items] of logs) {
+    for (const [field, items] of logFields) {
       if (Array.isArray(content[field]) && !content[field].length)
         await deleteItems(db, items, await friendsInRequest(write))
       delete content[field]
@@ -76,7 +76,7 @@ export const removeFriends: Writer = (write, writeAsUsual) =>
     const answer = await writeAsUsual(write)
     const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
     const gone = friends.filter(({ _id }) => !left.has(_id))
-    for (const [, items] of logs) if (gone.length) await deleteItems(write.db, items, gone)
+    for (const [, items] of logFields) if (gone.length) await deleteItems(write.db, items, gone)
     await notifyOfDeletion(
       write.db,
       write.me.uid,
