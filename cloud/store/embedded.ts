@@ -73,12 +73,14 @@ export function syncFile(path: string) {
   closeSync(file)
 }
 
+const NEVER_SYNC = '-F'
+
 /** By default the embedded database leaves writes in the system's cache, and a power cut would undo answered ones. */
 function durable(folder: SyncedFolder): PGliteOptions {
   return {
     fs: folder,
     startParams: [
-      ...PGlite.defaultStartParams.filter((one) => one !== '-F'),
+      ...PGlite.defaultStartParams.filter((one) => one !== NEVER_SYNC),
       '-c',
       'wal_sync_method=fsync',
       '-c',

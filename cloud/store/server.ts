@@ -89,16 +89,18 @@ const MOST_PREPARED = 100
 /** Characters. Statements of the app have 3,000 at most; longer ones from hand-made requests would fill the memory. */
 const LONGEST_PREPARED = 4_000
 /** How often each statement has come. The third time it gets a name: under this each connection keeps it prepared. */
-const known = new Map<string, { times: number; name?: string }>()
-let prepared = 0
+const statements = new Map<string, { times: number; name?: string }>()
+let preparedCount = 0
 
 function nameOf(text: string): string | undefined {
   if (text.length > LONGEST_PREPARED) return
-  const statement = known.get(text) ?? { times: 0 }
+  const statement = statements.get(text) ?? { times: 0 }
   if (!statement.times) {
-    if (known.size > 10 * MOST_PREPARED) for (const [one, { name }] of known) if (!name) known.delete(one)
-    known.set(text, statement)
+    if (statements.size > 10 * MOST_PREPARED)
+      for (const [one, { name }] of statements) if (!name) statements.delete(one)
+    statements.set(text, statement)
   }
-  if (++statement.times > 2 && !statement.name && prepared < MOST_PREPARED) statement.name = `kept ${++prepared}`
+  if (++statement.times > 2 && !statement.name && preparedCount < MOST_PREPARED)
+    statement.name = `kept ${++preparedCount}`
   return statement.name
 }

@@ -1,9 +1,10 @@
 /** What a phone that has never seen the app loads until the workbench stands: requests, and bytes as they travel. */
 import { goods, loadsOf, onSlowPhone } from '../bench-shared/slow-phone.ts'
 
-const MOST = { requests: 25, size: 200 }
+const GOAL = { requests: 25, size: 200 }
 
-await onSlowPhone(goods(0), async ({ page, open, shown }) => {
+const noGoods = goods(0)
+await onSlowPhone(noGoods, async ({ page, open, shown }) => {
   const devtools = await page.context().newCDPSession(page)
   const loaded = await loadsOf(devtools)
   await open('/pages/tabbar/tabbar-3/tabbar-3')
@@ -12,7 +13,7 @@ await onSlowPhone(goods(0), async ({ page, open, shown }) => {
   const size = loaded.reduce((sum, one) => sum + one.size, 0)
   console.log(
     `cold start to the workbench: ${loaded.length} requests, ${size.toFixed(0)} KB; ` +
-      `at most ${MOST.requests} requests, ${MOST.size} KB`,
+      `the goal is at most ${GOAL.requests} requests, ${GOAL.size} KB`,
   )
   if (process.env.ALL) for (const one of loaded) console.log(one.size.toFixed(1).padStart(7), one.name)
 })
