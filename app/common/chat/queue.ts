@@ -13,7 +13,6 @@ import { dropItem, insertSent, noteOwnChange } from './log.ts'
 import { askServer, isFinal, isLongOutage, retryNow, waitToRetry } from './retry.ts'
 import { dropUnsent, isStored, receiverOf, storeChange, unsentTo } from './unsent.ts'
 
-/** If the upload of a file takes longer, the messages behind it are sent first. */
 const LONG_UPLOAD = 10_000
 
 const isUploaded = ({ file }: Unsent) => !file

@@ -5,7 +5,6 @@ import type { RouteEntry } from './build.ts'
 
 export interface MatrixRow extends RightsEntry {
   cnName: string
-  /** The position may see the table. */
   readonly check: boolean
 }
 
