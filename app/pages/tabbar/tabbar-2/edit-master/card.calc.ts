@@ -17,7 +17,7 @@ export function cardFor(friend: Doc): Doc {
       moneyMethod: '',
       email: '',
       otherAccount: [{ payName: '微信', usName: nickname, account: '' }],
-      payAccount: [{ payName: '示例银行', usName: nickname, account: '6200...' }],
+      payAccount: [{ payName: '', usName: nickname, account: '' }],
     }
   )
 }

@@ -9,6 +9,7 @@ import { placeOf } from '#app/tables.ts'
 
 const ORGANISATION = 3
 const KNOWN = '已经存在'
+const FAILED = '添加失败'
 
 const ask = async (datar: Datar): Promise<ZsgcData> => (await setOldData1({ datar })) || {}
 
@@ -35,13 +36,14 @@ function sourceOf(friend: Doc): Doc[] {
   return [source]
 }
 
+/** An organisation that is a contact in another of the user's companies counts as known, too. */
 async function addContact(friend: Doc): Promise<string> {
   const matchObj = { sourceId: { $elemMatch: { _id: friend._id } } }
   const found = await ask({ tbname: 'T_groupBook', M_action: 'ChaXun', matchObj, projectObj: { sourceId: 1 } })
   if (found.affectedDocs) return KNOWN
   const card = fieldsOf(friend, 'nickname', 'username', 'sex', 'birthday', 'telphone', 'city')
   const added = await add('T_groupBook', { ...card, sourceId: sourceOf(friend) })
-  return added.id ? '添加成功' : '添加失败'
+  return added.id ? '添加成功' : FAILED
 }
 
 /** Only the company's founder can add staff: for other users the server finds no such company. */
@@ -52,10 +54,12 @@ async function addColleague(friend: Doc): Promise<string> {
   if (!data?.length) return '只有公司的创建者可以添加员工'
   const invited: Doc[] = [data[0]!.p_ids || []].flat()
   if (invited.some((one) => one.id === id)) return KNOWN
+  const person = { name, ...fieldsOf(friend, 'sex', 'birthday', 'telphone', 'city') }
+  const work = { state: '1', structure: '生产部', position: '员工' }
+  const added = await add('T_staff', { ...person, ...work, sourceId: sourceOf(friend) })
+  // he is invited only now: an invited friend counts as known, and the user could not try again
+  if (!added.id) return FAILED
   const contentObj = { p_ids: [...invited, { id, name }] }
   const { updated } = await ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj, contentObj })
-  if (!updated) return '添加失败'
-  const person = { name, ...fieldsOf(friend, 'sex', 'birthday', 'telphone', 'city') }
-  await add('T_staff', { ...person, sourceId: sourceOf(friend), state: '1', structure: '生产部', position: '员工' })
-  return '添加成功，等待对方接受'
+  return updated ? '添加成功，等待对方接受' : FAILED
 }

@@ -100,10 +100,18 @@ describe('friends as cards', () => {
     })
 
     test('a person joins the staff only where the user has founded the company', async () => {
-      const found = ({ M_action }: Datar) => (M_action === 'ChaXun' ? { data: [{ p_ids: '' }] } : { updated: 1 })
-      expect((await add(friend('a'), found)).map(({ tbname }) => tbname)).toEqual(['T_group', 'T_staff'])
+      const found = ({ M_action }: Datar) =>
+        M_action === 'ChaXun' ? { data: [{ p_ids: '' }] } : { id: 'x', updated: 1 }
+      expect((await add(friend('a'), found)).map(({ tbname }) => tbname)).toEqual(['T_staff', 'T_group'])
+      expect(toast).toHaveBeenLastCalledWith('添加成功，等待对方接受')
       vi.clearAllMocks()
       expect(await add(friend('a'), () => ({ data: [] }))).toEqual([])
+    })
+
+    test('a person whose staff record is not stored can be added again', async () => {
+      const refused = ({ tbname }: Datar) => (tbname === 'T_group' ? { data: [{ p_ids: '' }], updated: 1 } : {})
+      expect((await add(friend('a'), refused)).map(({ tbname }) => tbname)).toEqual(['T_staff'])
+      expect(toast).toHaveBeenLastCalledWith('添加失败')
     })
   })
 })
@@ -117,8 +125,9 @@ describe('the card that the user keeps for a friend', () => {
     return it
   }
 
-  test.each([['', undefined, '老客户']])('begins with what the friend says of himself', async (remark) => {
-    expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', address: '' })
+  test.each(['', undefined, '老客户'])('begins with what the friend says of himself (%s)', async (remark) => {
+    const payAccount = [{ payName: '', usName: 'a', account: '' }]
+    expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', payAccount })
   })
 
   test('opens as it was stored, and is stored again in the same form', async () => {
