@@ -22,9 +22,9 @@ const requests: Record<string, Partial<Datar>> = {
   },
   'their count': { M_action: 'ChaXunCount', matchObj: { ...company, ...OPEN }, page: 1, pageSize: 500 },
   'a search': { matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } }, page: 1, pageSize: 10 },
-  'a page, joined with no lines': {
+  'a page with what it names': {
     matchObj: company,
-    lookupObj: { from: 'T_outProduct', localField: '_id', foreignField: 'sid', as: 'detail' },
+    lookupObj: { from: 'T_outProduct', localField: 'productId', foreignField: '_id', as: 'quote' },
     page: 1,
     pageSize: 10,
   },
@@ -54,6 +54,7 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
   }
 }
 
+/** Each record names one of the first 500, of the same company, in its `productId`. */
 async function fill(db: Database, size: number) {
   await ensureCollections(db, [{ name: 'T_outProduct', keys: [], listsOpen: true }])
   const step = 50_000
@@ -63,7 +64,8 @@ async function fill(db: Database, size: number) {
       select jsonb_build_object('_id', lpad(to_hex(n), 24, '0'), 'gid', 'company-' || n % ${COMPANIES}::int, 'uid', 'user-' || n % 999,
         'register_date', 1700000000000 + n * 1000, 'up_time', 1700000000000 + n * 1000, 'supplier', '客户 ' || n % 5000,
         'outNumber', 'SPCK2506' || 1000 + n, 'amount', (n % 10000 / 100.0)::text, 'dueAmount', n % 10000 / 100.0, 'quantity', n % 30,
-        'used', case when n % 3 = 0 then 1 else 0 end, 'remark', repeat('备注', 20), 'images', '[]'::jsonb, 'files', '', 'sid', '',
+        'used', case when n % 3 = 0 then 1 else 0 end, 'productId', lpad(to_hex(n % 500), 24, '0'),
+        'remark', repeat('备注', 20), 'images', '[]'::jsonb, 'files', '', 'sid', '',
         'lid', '', 'f_ids', '', 'a_ids', '', 'p_ids', '', 'vis_d', '', 'register_ip', '10.0.0.1')
       from generate_series(${from}::int, ${Math.min(from + step, size) - 1}::int) as n`)
   }
