@@ -11,17 +11,23 @@ let server: Server
 beforeAll(async () => void (server = await openServer()))
 afterAll(() => server.close())
 
+/** Kills the server when users have done enough. Fails at once if it refuses a request of theirs before. */
+async function killWhenAbove(count: number, done: () => number, users: Promise<never>[]) {
+  const kill = async () => {
+    await expect.poll(done).toBeGreaterThan(count)
+    await server.restart('SIGKILL')
+  }
+  await Promise.all([kill(), ...users.map((work) => expect(work).rejects.toThrow('No server answers'))])
+}
+
 test('a killed server comes back with every write that it has confirmed', async () => {
   const { administrator } = readSettings()
   const { store, token, user } = await signInTo(server.address, administrator)
   const confirmed: string[] = []
-  const writer = async (name: string) => {
+  const writer = async (name: string): Promise<never> => {
     for (let n = 0; ; n++) confirmed.push(await store('T_address', { content: `${name} ${n}` }))
   }
-  const writers = ['甲', '乙', '丙', '丁'].map((name) => writer(name).catch(() => {}))
-  await expect.poll(() => confirmed.length).toBeGreaterThan(100)
-  await server.restart('SIGKILL')
-  await Promise.all(writers)
+  await killWhenAbove(100, () => confirmed.length, ['甲', '乙', '丙', '丁'].map(writer))
 
   // sign-ins survive, too
   const { ask } = sessionOf(server.address, token, user)
@@ -38,24 +44,22 @@ test('after each kill a debt is reduced by exactly the payments that are stored'
   for (const names of ['衣柜', '书桌', '餐椅']) await save('T_outProduct', { names, dueAmount, detail: [] })
   let paid = 0
   /** Enters payments until the server is killed. If two cashiers pay the same debt at once, the server refuses one. */
-  const cashier = async () => {
+  const cashier = async (): Promise<never> => {
     for (;;) {
       for (const item of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {
         const amount = 1 + (paid % 7)
         const detail = [{ productId: item, quantity: '1', unit: '笔', unitPrice: amount, amount }]
         await save('T_inMoney', { names: item.names, detail }).then(
           () => paid++,
-          ({ message }) => expect(message).toContain('已改为'),
+          (error) => {
+            if (!error.message.includes('已改为')) throw error
+          },
         )
       }
     }
   }
   for (let kills = 0; kills < 3; kills++) {
-    const before = paid
-    const cashiers = [1, 2, 3, 4].map(() => cashier().catch(() => {}))
-    await expect.poll(() => paid).toBeGreaterThan(before + 20)
-    await server.restart('SIGKILL')
-    await Promise.all(cashiers)
+    await killWhenAbove(paid + 20, () => paid, [1, 2, 3, 4].map(cashier))
     const lines = await boss.ask({ tbname: 'T_inMoneyDetail', M_action: 'ChaXunSum', matchObj: { gid } })
     for (const { _id, rest, existCount } of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {
       const own = lines.data!.filter(({ productId }) => productId === _id)

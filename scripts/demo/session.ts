@@ -39,10 +39,12 @@ const call = <Answer>(address: string, name: string, body: object, token = '') =
 
 async function post<Answer>(url: string, type: string, body: BodyInit, token: string): Promise<Answer> {
   const headers = { 'content-type': type, ...(token && { authorization: `Bearer ${token}` }) }
-  const reply = await fetch(url, { method: 'POST', headers, body }).catch(() => {
+  const noAnswer = () => {
     throw new Error(`No server answers at ${new URL(url).origin}: start it with "npm start", or name one in SERVER.`)
-  })
-  const answer = await reply.json().catch(() => ({}))
+  }
+  const reply = await fetch(url, { method: 'POST', headers, body }).catch(noAnswer)
+  // a server that ends may break off its answer
+  const answer = await reply.json().catch(reply.ok ? noAnswer : () => ({}))
   if (!reply.ok) throw new Error(`${new URL(url).pathname}: ${answer.msg || reply.status}`)
   return answer
 }
