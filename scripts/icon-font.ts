@@ -14,7 +14,7 @@ export const iconFont = (): Plugin => ({
     filter: { id: /vant\/es\/icon\/index\.css$/ },
     async handler(css) {
       const font = FONT.exec(css)?.[1]
-      if (!font) throw new Error('the icon font of the controls is not where it was')
+      if (!font) throw new Error('The style sheet of the icons no longer has their font in it.')
       const names = quotedWords()
       let letters = ''
       const rules = css.replace(ICON, (rule, name: string, code: string) => {

@@ -27,9 +27,9 @@ export async function openBooks(settings: Settings, warn: (text: string) => void
 export async function moveBooks(settings: Settings, told: (text: string) => void): Promise<void> {
   const { databaseUrl: url } = settings
   const { folder, note } = placesOf(settings)
-  if (!url) throw new Error('Name the PostgreSQL server that is to have the books in DATABASE_URL.')
+  if (!url) throw new Error('Set DATABASE_URL to the PostgreSQL server that is to have the books.')
   if (!holdsBooks(folder))
-    throw new Error(`There are no books in ${folder}: DATA_DIR names the folder that they are in.`)
+    throw new Error(`There are no books in ${folder}: set DATA_DIR to the folder of data that has them.`)
   refuseMoved(settings, 'records made since then are only there')
   // if another user of this machine opened the books, he would leave files that the server can't open later
   if (findForeignFile(folder))

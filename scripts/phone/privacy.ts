@@ -29,7 +29,8 @@ export function privacy(readmes: string[]): string {
     readmes.flatMap((text) => [...text.matchAll(FUNCTION_AND_REASON)].map(([, what, why]) => [what!, why!])),
   )
   // Apple refuses an app without these reasons, and the build gives no warning
-  if (!reasons.size) throw new Error('The plugins no longer say what Apple wants a reason for.')
+  if (!reasons.size)
+    throw new Error('The READMEs of the plugins no longer say for which functions Apple demands a reason.')
   const used = [...reasons].map(
     ([what, why]) => `
     <dict>

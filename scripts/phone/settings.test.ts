@@ -28,7 +28,7 @@ test('a firm signs its packages with the team and the key that it has set', () =
   const wanted = { APPLE_TEAM: 'A1B2C3D4E5', ANDROID_KEY: 'package.json', ANDROID_KEY_ALIAS: 'office' }
   expect(read(wanted)).toMatchObject({ team: 'A1B2C3D4E5', key })
   expect(() => read({ APPLE_TEAM: 'Office Ltd' })).toThrow('APPLE_TEAM')
-  expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('ANDROID_KEY')
+  expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('there is no nowhere.jks')
 })
 
 test('the privacy file for Apple has the reasons from the READMEs of the plugins', () => {

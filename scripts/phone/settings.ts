@@ -20,14 +20,14 @@ export interface Settings {
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
   const { SERVER: server = '', APP_ID: id = '', APPLE_TEAM: team = '', ANDROID_KEY: key } = env
   if (!/^https:\/\/[^\s"<>?#]+$/.test(server))
-    throw new Error('SERVER must name the back end as people reach it, such as https://office.example')
+    throw new Error('SERVER must be the address at which phones reach your server, such as https://office.example')
   // Android refuses hyphens, and iOS underscores
   if (!/^[a-z][a-z\d]*(\.[a-z][a-z\d]*)+$/i.test(id))
-    throw new Error('APP_ID must name the package by words with dots between them, such as example.firm.office')
+    throw new Error('APP_ID must be words of letters and digits, with dots between them, such as example.firm.office')
   if (!/^([A-Z\d]{10})?$/.test(team))
     throw new Error('APPLE_TEAM must be the ten characters of your team, such as A1B2C3D4E5')
   if (key && !existsSync(key))
-    throw new Error('ANDROID_KEY must name the file with the key, which is not where it says')
+    throw new Error(`ANDROID_KEY must be the path of the file with your key: there is no ${key}`)
   return {
     server: server.replace(/\/+$/, ''),
     id,
