@@ -7,13 +7,13 @@ const voucher = { columns: ['amount', 'discount', 'dueAmount'], lineColumns: lin
 
 test.each([
   [
-    'the price of sale follows the price of purchase',
+    'a new purchase price makes the sale price one and a half times as high',
     { buyPrice: 10, unitPrice: 3 },
     { columns: ['buyPrice', 'unitPrice'], changed: 'buyPrice' },
     { unitPrice: 15 },
   ],
   [
-    'the price of sale stays when another field changes',
+    'the sale price stays when another field changes',
     { buyPrice: 10, unitPrice: 3 },
     { columns: ['buyPrice', 'unitPrice'], changed: 'name' },
     {},
@@ -25,19 +25,19 @@ test.each([
     { amount: 6.8 },
   ],
   [
-    'a line that came with the exact amount keeps its cents',
+    'an amount that is exactly quantity times price keeps its cents',
     { quantity: '1', unitPrice: '180.79', amount: 180.79 },
     { columns: line },
     { amount: 180.79 },
   ],
   [
-    'a line whose price has changed is rounded, too',
+    'after the price has changed, the amount is rounded',
     { quantity: '1', unitPrice: '180.77', amount: 180.79 },
     { columns: line },
     { amount: 180.8 },
   ],
   [
-    'a user types as the amount what a customer pays of a debt',
+    'when a user types how much of a debt a customer pays, the price follows the amount',
     { quantity: '1', unitPrice: '128.1', amount: '100', productId: { dueAmount: 128.1 } },
     { columns: line, changed: 'amount' },
     { unitPrice: '100' },
@@ -49,13 +49,13 @@ test.each([
     { amount: 12 },
   ],
   [
-    'a line in a second unit',
+    'the amount of a line in a second unit is rounded to four decimals',
     { quantity: 9, unitPrice: 9, conQuantity: 2, conUnitPrice: '1.23456' },
     { columns: converted },
     { amount: 2.4691 },
   ],
   [
-    'a second unit without its price',
+    'a line whose second unit has no price counts by the first unit',
     { quantity: 2, unitPrice: 3, conQuantity: 2, conUnitPrice: 0 },
     { columns: converted },
     { amount: 6 },

@@ -6,10 +6,10 @@ import { Mp3Encoder } from '@breezystack/lamejs'
 const rate = 22050
 const target = join(import.meta.dirname, '../app/static/sounds')
 
-/** By file name: a voice, its notes with the second at which each starts, and the length of the sound. */
+/** For each file: a voice, its notes and when each starts, and the length in seconds. So far the app plays two. */
 const sounds = {
   'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1], // a new message
-  'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7], // the silence below has broken off
+  'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7], // `noSound.mp3`, which keeps the app running, has broken off
   'chimes.wav': ['bell', 'E6@0 C6@0.16 D6@0.32 G5@0.48', 1.3],
   'do.mp3': ['bar', 'C5@0', 0.5],
   'dongdongdong.mp3': ['wood', 'E4@0 E4@0.17 E4@0.34', 0.6],

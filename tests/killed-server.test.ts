@@ -61,9 +61,10 @@ test('after each kill a debt is reduced by exactly the payments that are stored'
   for (let kills = 0; kills < 3; kills++) {
     await killWhenAbove(paid + 20, () => paid, [1, 2, 3, 4].map(cashier))
     const lines = await boss.ask({ tbname: 'T_inMoneyDetail', M_action: 'ChaXunSum', matchObj: { gid } })
-    for (const { _id, rest, existCount } of await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })) {
+    const debts = await boss.find('T_outProduct', { gid, supplier_fid: 'partner' })
+    for (const { _id, rest, existCount: payments } of debts) {
       const own = lines.data!.filter(({ productId }) => productId === _id)
-      expect([existCount, rest]).toEqual([own.length, difference(dueAmount, sum(...own.map(({ amount }) => amount)))])
+      expect([payments, rest]).toEqual([own.length, difference(dueAmount, sum(...own.map(({ amount }) => amount)))])
     }
   }
 })

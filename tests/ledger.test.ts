@@ -38,14 +38,12 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 }))
 
 const GROUP = 'pages/tabbar/tabbar-5/group'
-/** The tables for what customers owe the workshop (`owed`), and for what it owes its suppliers (`owing`). */
 const sides = {
-  owed: { items: 'T_outProduct', lines: 'T_outDetail', money: 'T_inMoney', page: `${GROUP}/finance/inMoney` },
-  owing: { items: 'T_inProduct', lines: 'T_inDetail', money: 'T_outMoney', page: `${GROUP}/finance/outMoney` },
+  customer: { items: 'T_outProduct', lines: 'T_outDetail', money: 'T_inMoney', page: `${GROUP}/finance/inMoney` },
+  supplier: { items: 'T_inProduct', lines: 'T_inDetail', money: 'T_outMoney', page: `${GROUP}/finance/outMoney` },
 }
 type Side = keyof typeof sides
 
-/** The debts and jobs as a book on paper would list them. */
 interface Debt {
   side: Side
   partner: string
@@ -62,7 +60,7 @@ interface Job {
 }
 const debts: Debt[] = []
 const jobs: Job[] = []
-const cash = { owed: 0, owing: 0 }
+const cash = { customer: 0, supplier: 0 }
 /** For each worker, the selling price of the pieces that he has made. */
 const made: Record<string, number> = {}
 
@@ -100,16 +98,16 @@ async function open(page: string, option: string, id = office.gid): Promise<List
 
 const debtsOn = (side: Side, partner?: string) =>
   debts.filter((one) => one.side === side && (!partner || one.partner === partner))
+/** What is still due: less than 0 if the workshop owes the customer. */
 const left = ({ due, paid }: Debt) => (due > 0 ? Math.max(difference(due, paid), 0) : difference(due, paid))
 const openOnes = (side: Side, partner?: string) => debtsOn(side, partner).filter((one) => left(one) !== 0)
 const total = (numbers: number[]) => sum(...numbers)
-/** Jobs with pieces for which no worker has been entered yet. */
-const waiting = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
+const jobsWithoutWorker = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
 
 async function checkAgainstPaper() {
   const figures = await loadFigures(home.mainData)
   const tile = (title: string) => total(figures.sums[title] ?? [])
-  for (const side of ['owed', 'owing'] as const) {
+  for (const side of ['customer', 'supplier'] as const) {
     const { page } = sides[side]
     const partners = [...new Set(openOnes(side).map(({ partner }) => partner))]
     const expected = partners.map((partner) => {
@@ -126,17 +124,17 @@ async function checkAgainstPaper() {
       expect(items.tbData.map((row) => [row.names, leftOf(row, 'dueAmount')]).sort()).toEqual(ofHis.sort())
       expect(items.counted).toMatchObject({ count: ofHis.length, summation: total(openOnes(side, partner).map(left)) })
     }
-    expect(tile(side === 'owed' ? '未收' : '未付')).toBe(all)
-    expect(tile(side === 'owed' ? '销售额' : '采购')).toBe(total(debtsOn(side).map(({ due }) => due)))
-    expect(tile(side === 'owed' ? '收入' : '开支')).toBe(cash[side])
+    expect(tile(side === 'customer' ? '未收' : '未付')).toBe(all)
+    expect(tile(side === 'customer' ? '销售额' : '采购')).toBe(total(debtsOn(side).map(({ due }) => due)))
+    expect(tile(side === 'customer' ? '收入' : '开支')).toBe(cash[side])
   }
   const balance = tilesOf(home.mainData, figures).find(({ title }) => title === '结余')
-  expect(balance?.val).toBe(`${difference(round(cash.owed, 0), round(cash.owing, 0))}元`)
+  expect(balance?.val).toBe(`${difference(round(cash.customer, 0), round(cash.supplier, 0))}元`)
   const output = figures.output!.map(({ name, data }) => [name, total(data)])
   expect(Object.fromEntries(output)).toEqual(made)
 
   const work = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
-  const pieces = waiting().map((one) => [one.names, one.pieces - one.done])
+  const pieces = jobsWithoutWorker().map((one) => [one.names, one.pieces - one.done])
   expect(work.tbData.map((row) => [row.remark, leftOf(row, 'quantity')]).sort()).toEqual(pieces.sort())
   expect(work.counted).toMatchObject({ count: pieces.length, sumquantity: total(pieces.map(([, one]) => Number(one))) })
 
@@ -146,8 +144,8 @@ async function checkAgainstPaper() {
   await counted
   expect(Object.fromEntries(tiles.map(({ cnName, count }) => [cnName, count]))).toEqual({
     未结计件: pieces.length,
-    应收汇总: openOnes('owed').length,
-    应付汇总: openOnes('owing').length,
+    应收汇总: openOnes('customer').length,
+    应付汇总: openOnes('supplier').length,
   })
 }
 
@@ -159,7 +157,7 @@ async function trade(side: Side, partner: string, names: string, quantity: numbe
   expect(await office.saveAndAgree(sides[side].items, form)).toHaveLength(discount > Math.max(amount, 0) ? 1 : 0)
   const due = difference(Math.max(amount, 0), discount)
   debts.push({ side, partner, names, due, paid: 0 })
-  if (side === 'owed') jobs.push({ names, pieces: quantity, done: 0, price: unitPrice })
+  if (side === 'customer') jobs.push({ names, pieces: quantity, done: 0, price: unitPrice })
   await checkAgainstPaper()
 }
 
@@ -168,7 +166,7 @@ async function receiptFor({ side, partner, names }: Debt) {
   const fa = pageData(tableAt(sides[side].page))
   await startLoading({ id: office.gid }, fa, `/${sides[side].page}/`)
   const item = (await open(sides[side].page, 'supplierId', partner)).tbData.find((row) => row.names === names)!
-  const line = lineToFill(item, { empty: emptyLine(fa) })
+  const line = lineToFill(item, { template: emptyLine(fa) })
   return office.new({ supplier: partner, supplier_fid: partner, names, detail: [line] })
 }
 
@@ -197,7 +195,7 @@ async function work(name: string, names: string, pieces?: number) {
   const waits = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
   const line = lineToFill(
     waits.tbData.find(({ remark }) => remark === names)!,
-    { empty: emptyLine(fa), isPieceWork: true },
+    { template: emptyLine(fa), isPieceWork: true },
   )
   expect(line.quantity).toBe(job.pieces - job.done)
   if (pieces) line.quantity = pieces
@@ -209,20 +207,20 @@ async function work(name: string, names: string, pieces?: number) {
 }
 
 test('after each step of four weeks all lists, sums and badges are right', async () => {
-  await trade('owed', '木棉文具', '衣柜', 11, 500)
-  await trade('owed', '云朵烘焙', '提袋', 1500, 0.6)
-  await trade('owing', '松针纸业', '板材', 20, 130, 0.55)
-  await trade('owing', '松针纸业', '胶水', 3, 20)
+  await trade('customer', '木棉文具', '衣柜', 11, 500)
+  await trade('customer', '云朵烘焙', '提袋', 1500, 0.6)
+  await trade('supplier', '松针纸业', '板材', 20, 130, 0.55)
+  await trade('supplier', '松针纸业', '胶水', 3, 20)
 
   later(3)
   const first = await pay('衣柜', 3000)
-  const supplier = await pay('板材', 1000.45)
+  const boards = await pay('板材', 1000.45)
   await work('沈秋分', '提袋', 600)
 
   // a sample is free, and for the next delivery the workshop owes the customer 30
   later(4)
-  await trade('owed', '云朵烘焙', '样品', 2, 30, 60)
-  await trade('owed', '云朵烘焙', '退差价', 1, 20, 50)
+  await trade('customer', '云朵烘焙', '样品', 2, 30, 60)
+  await trade('customer', '云朵烘焙', '退差价', 1, 20, 50)
 
   // two colleagues see that 2500 are still due, and each enters a receipt of 1500: the server refuses one of them
   later(3)
@@ -231,28 +229,27 @@ test('after each step of four weeks all lists, sums and badges are right', async
   const outcomes = await Promise.allSettled(both.map((form) => office.save('T_inMoney', form)))
   expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
   debtOf('衣柜').paid += 1500
-  cash.owed += 1500
+  cash.customer += 1500
   await checkAgainstPaper()
 
-  // the user corrects the first instalment, which was 200 less, and deletes a payment that the supplier never got
+  // the customer had paid only 2800, and the supplier never got his money: the user corrects one and deletes the other
   later(2)
   Object.assign(first.form.record.detail[0], { unitPrice: 2800, amount: 2800 })
   expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])
   debtOf('衣柜').paid -= 200
-  cash.owed -= 200
+  cash.customer -= 200
   await checkAgainstPaper()
-  await office.remove('T_outMoney', supplier.form.record._id)
+  await office.remove('T_outMoney', boards.form.record._id)
   debtOf('板材').paid = 0
-  cash.owing = difference(cash.owing, supplier.paid)
+  cash.supplier = difference(cash.supplier, boards.paid)
   await checkAgainstPaper()
 
-  // a colleague goes on with the bags, and a third one in the next month
   await work('罗惊蛰', '提袋', 500)
   later(12)
   await work('白小满', '提袋')
   await work('白小满', '衣柜', 4)
 
-  // no worker is paid for the sample, nor for the wardrobes that were bought
+  // no worker is paid for the sample, nor for the other wardrobes, which the workshop buys
   const lines = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
   const ids = lines.tbData.flatMap(({ _id, remark }) => (['样品', '衣柜'].includes(remark) ? _id : []))
   const matchObj = { _id: { $in: ids }, gid: office.gid }
@@ -260,12 +257,11 @@ test('after each step of four weeks all lists, sums and badges are right', async
   for (const job of jobs) if (['样品', '衣柜'].includes(job.names)) job.isUnpaid = true
   await checkAgainstPaper()
 
-  // the rest is paid, and some of it let off
   await pay('衣柜', undefined, 200)
   await pay('板材', 2000)
   await pay('板材')
   await pay('胶水', undefined, 10)
   await pay('提袋')
-  expect(openOnes('owed').map(({ names }) => names)).toEqual(['退差价'])
-  expect(openOnes('owing')).toEqual([])
+  expect(openOnes('customer').map(({ names }) => names)).toEqual(['退差价'])
+  expect(openOnes('supplier')).toEqual([])
 })

@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a quantity typed in wide digits or before the 0 counts, and is checked against the current stock', async () => {
+test('a quantity counts in wide digits and before the 0 in its box, and is checked against the current stock', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -30,7 +30,7 @@ test('a quantity typed in wide digits or before the 0 counts, and is checked aga
   // holding the button counts, too
   await tape.getByRole('button', { name: '增加' }).click({ force: true, delay: 550 })
   await expect.poll(count).toBe('1')
-  // the next tap counts, although the stock arrives meanwhile
+  // the next tap counts, also when the current stock has just changed the card
   await tape.getByRole('button', { name: '减少' }).hover()
   release()
   await tape.getByText('存量:1').waitFor()
@@ -46,7 +46,7 @@ test('a quantity typed in wide digits or before the 0 counts, and is checked aga
   await input('quantity').fill('１５')
   await page.clock.runFor(1000)
   await input('remark').tap()
-  // the keyboard closes 3 s after the last key, but not while the user types in the next field
+  // 3 s after a quantity the app closes the phone's keyboard, but not while the user types in the next field
   await page.clock.runFor(4000)
   await page.keyboard.insertText('周五送到')
   await expect.poll(() => shown().textContent()).toContain('存量:100')
@@ -60,6 +60,7 @@ test('a user enters a delivery of everyday goods by eleven taps, and types only 
   const supplier = '谷雨花店'
   await store('T_groupBook', { nickname: supplier, groupCode: 'GYHD0' })
   const daily = ['花盒', '缎带', '卡片']
+  // the goods that were delivered last come first
   const moved = (moved_time: number) => ({ unit: '个', unitPrice: 2, moved_time })
   for (const [at, name] of daily.entries()) await store('T_Product', { name, register_date: 1, ...moved(2e12 - at) })
   for (let at = 0; at < 12; at++) await store('T_Product', { name: `新品${at}` })
@@ -124,13 +125,13 @@ test('a user whose suggestions get lost in a weak network is told so, and loads 
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
   const name = field('name')
   await name.getByRole('textbox').waitFor()
-  const road = '**/fn/ZSGC'
-  await page.route(road, (route) => route.abort())
+  const requests = '**/fn/ZSGC'
+  await page.route(requests, (route) => route.abort())
   await name.getByRole('textbox').fill('蓝卡')
   const again = name.getByText('加载失败，轻触重试')
   await again.waitFor()
   expect(await name.getByText('无匹配项').count()).toBe(0)
-  await page.unroute(road)
+  await page.unroute(requests)
   await again.tap()
   await name.locator('.combox-list').getByText('蓝卡纸').waitFor()
 })

@@ -3,7 +3,7 @@ import type { ListSettings } from './listPage.ts'
 import RightsPage from './RightsPage.vue'
 
 export interface RightsSettings extends ListSettings {
-  titlesLeftOut?: string[]
+  hiddenRows?: string[]
 }
 
 export const rightsPage = (table: TableData, settings: RightsSettings = {}) =>

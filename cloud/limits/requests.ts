@@ -19,14 +19,20 @@ const LONGEST_WAIT_FOR_MEMORY = 10_000
 
 /** Each password takes a processor for a while. */
 const SIGN_INS_AT_ONCE = 4
+const REQUESTS_OF_USERS_AT_ONCE = 16
 /** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
 const REST = 3
-/** Milliseconds. He waits no longer than this, as he may be a customer who opens a link. */
+/** Milliseconds. The next stranger waits no longer than this: he may be a customer who opens a link. */
 const LONGEST_REST = 10_000
 
 /** A long request that brings fewer bytes in 15 seconds is broken off: even the weakest network is faster. */
 const LEAST_BYTES = 5_000
 const EVERY = 15_000
+
+type FindSender = () => Promise<{ uid: string }>
+
+/** Work that only waits, as for the text message service, ends its turn early: the caller's next request goes on. */
+type Work = (endTurn: () => void) => Promise<unknown>
 
 export class RequestLimits {
   #isDatabaseServer: boolean
@@ -44,7 +50,7 @@ export class RequestLimits {
     this.#isDatabaseServer = concurrency > 1
     const each = Math.ceil(concurrency / 4)
     this.#unanswered = new Turns({ each, all: Infinity, longestWait: LONGEST })
-    this.#ofUsers = new Turns({ each, all: 16 })
+    this.#ofUsers = new Turns({ each, all: REQUESTS_OF_USERS_AT_ONCE })
     this.#ofStrangers = new Turns({ each, all: each })
     this.#signIns = new Turns({ each, all: SIGN_INS_AT_ONCE })
   }
@@ -99,7 +105,7 @@ export class RequestLimits {
     const [begin, asking] = [performance.now(), { who, longestQuery: 0 }]
     const working = onBehalfOf(asking, () => work(endTurn))
     const endAfterRest = () => {
-      // the embedded database runs one query at a time: his own waiting for it doesn't count
+      // at the embedded database he has also waited for the queries of others: only his own longest one counts
       const took = this.#isDatabaseServer ? performance.now() - begin : asking.longestQuery
       if (took < NOTICEABLE_WAIT) endTurn()
       else setTimeout(endTurn, Math.min(REST * took, LONGEST_REST)).unref()
@@ -119,11 +125,6 @@ export class RequestLimits {
     finished(raw, () => clearTimeout(late))
   }
 }
-
-type FindSender = () => Promise<{ uid: string }>
-
-/** Work that only waits, as for the text message service, ends its turn early: the caller's next request goes on. */
-type Work = (endTurn: () => void) => Promise<unknown>
 
 async function inTime<T>(work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout

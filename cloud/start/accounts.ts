@@ -1,4 +1,4 @@
-/** The accounts of the administrator and of visitors who try the app: the settings name their ids, numbers and passwords. */
+/** The accounts of the administrator and of visitors on trial, with the phone numbers and passwords of the settings. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'
@@ -8,7 +8,7 @@ import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/setting
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
-  // the next user of the trial account must not see what others have entered about themselves
+  // the trial account keeps no records in these tables: what visitors entered before this rule goes
   for (const { data } of places) if (data.closedToTrial) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
@@ -36,8 +36,9 @@ async function ensureAccount(
   const otherHolder = (await find(tx, ACCOUNTS, { username })).find((one) => one._id !== id)
   if (otherHolder) {
     // anybody signs in to the trial account: no user's own account may become it
-    const orHis = setting === 'ADMIN' ? `, or ADMIN_ID=${otherHolder._id} to make this account the administrator's` : ''
-    throw new Error(`Somebody has registered as ${username}: set another number in ${setting}_USER${orHis}.`)
+    const otherWay =
+      setting === 'ADMIN' ? `, or ADMIN_ID=${otherHolder._id} to make this account the administrator's` : ''
+    throw new Error(`Somebody has registered as ${username}: set another number in ${setting}_USER${otherWay}.`)
   }
   const content = { username, telphone: username, ...renewed }
   if (!stored) await insert(tx, ACCOUNTS, [{ ...emptyAccount(id), ...emptyProfile, ...person, ...content }])

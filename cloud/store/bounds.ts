@@ -15,7 +15,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   const measured = sql`
     select case when sum(${valueWithinTimeLimit(sql`octet_length(doc::text)`)}) over () <= ${MOST_CHARACTERS}::int then doc end as doc from (${statement}) as found`
   const found = await db.query<{ doc: Doc | null }>(measured).catch((error) => {
-    // a single group is longer than any value in PostgreSQL can be
+    // the records of one group are together longer than a value in PostgreSQL can be
     throw error.code === '54000' ? tooMuch() : error
   })
   return found.map(({ doc }) => {
@@ -24,7 +24,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer, or for a projection that may copy each so many times. */
+/** Refuses records that are too long for an answer, or for a projection that may put `copies` of a value into it. */
 export function refuseHuge(docs: Doc[], copies?: number, known: Lengths = new Map()) {
   const length = lengthOf(docs, known)
   if (copies ? length * copies > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()

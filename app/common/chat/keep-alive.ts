@@ -1,4 +1,4 @@
-/** Checks the message connection when the user comes to the app. On Android it goes on, also behind other apps. */
+/** Checks the message connection when the user comes to the app; on Android then every 23 s, behind other apps too. */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'
 import { later } from '#app/kit/life.ts'
@@ -10,10 +10,11 @@ const BEFORE_NEXT = 20_000
 
 let stopWaiting = () => {}
 
-export function checkSock(text = PING): Promise<boolean> {
+export async function checkSock(text = PING): Promise<boolean> {
   startNextRound()
   if (!da.auto) void linkGoEasy()
-  return ping(text)
+  const isSent = await ping(text)
+  return isSent
 }
 
 function startNextRound() {
@@ -23,8 +24,9 @@ function startNextRound() {
 
 export function autoPing() {
   stopWaiting()
-  if (da.sysInfo.platform !== 'android') return // there socket.ts goes on checking
+  if (da.sysInfo.platform !== 'android') return // on other phones socket.ts checks the connection
   da.auto = true
+  // the bar shows the name of the company for a moment
   emit('setNavbarTitle', true)
   stopWaiting = later(BEFORE_NEXT, () => {
     da.auto = false

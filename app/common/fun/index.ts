@@ -1,4 +1,4 @@
-/** Pages can call the shared functions as `this.fun.…`. None does so at present: all import them by name. */
+/** Every page has the shared functions as `this.fun`, though the app's own pages import them by name. */
 import * as columnSettings from '#app/common/page/column-settings.ts'
 import * as company from '#app/common/session/company.ts'
 import { calculateFormula } from '#app/common/record/convert.ts'

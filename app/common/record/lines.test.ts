@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { filledLine, lineToFill, pagesOf, shownLines } from './lines.ts'
 
-const empty = { productId: '', quantity: '', unit: '张', unitPrice: '', amount: '', remark: '' }
+const template = { productId: '', quantity: '', unit: '张', unitPrice: '', amount: '', remark: '' }
 
 test.each([
   [
@@ -18,7 +18,7 @@ test.each([
   ['a delivered line', { quantity: 4, unitPrice: 1.25 }, { quantity: 4, unitPrice: 1.25, amount: '5.0' }],
   ['a record that costs nothing', { name: '餐补' }, { quantity: '', unitPrice: '', amount: '' }],
 ])('the user picks several records together, and gets a complete line for %s', (_, item, line) => {
-  expect(filledLine(item, { empty })).toMatchObject({ ...line, productId: item })
+  expect(filledLine(item, { template })).toMatchObject({ ...line, productId: item })
 })
 
 test.each([
@@ -32,7 +32,7 @@ test.each([
   (price, quantity, unitPrice, amount) => {
     const sold = { unitPrice: price, quantity }
     for (const make of [filledLine, lineToFill])
-      expect(make(sold, { empty, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
+      expect(make(sold, { template, isPieceWork: true })).toMatchObject({ unitPrice, amount, quantity })
   },
 )
 
@@ -40,12 +40,12 @@ test.each([
   ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
   ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.56],
 ])('a line for %s has its amount, also when the user fills nothing in', (_, defaults, item, amount) => {
-  expect(lineToFill(item, { empty: { ...empty, ...defaults } })).toMatchObject({ amount })
+  expect(lineToFill(item, { template: { ...template, ...defaults } })).toMatchObject({ amount })
 })
 
 test('a line of goods that come in has their purchase price, and the goods themselves keep their sale price', () => {
   const goods = { unitPrice: 3, unit: '张' }
-  const start = { empty, priceOf: () => 2 }
+  const start = { template, priceOf: () => 2 }
   expect(lineToFill(goods, start)).toMatchObject({ unitPrice: 2, productId: goods })
   expect(filledLine({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
 })
@@ -54,14 +54,14 @@ test('a line of a claim shows no card of the picked goods, and gets their name',
   const claim = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
   const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }
   for (const make of [filledLine, lineToFill])
-    expect(make(item, { empty: claim })).toMatchObject({ name: '墨盒', size: '黑', unit: '个', productId: item })
-  expect(filledLine(item, { empty: { ...empty, name: '' } }).name).toBe('')
+    expect(make(item, { template: claim })).toMatchObject({ name: '墨盒', size: '黑', unit: '个', productId: item })
+  expect(filledLine(item, { template: { ...template, name: '' } }).name).toBe('')
 })
 
 test('a line does not get a value from the line before', () => {
   const [first, second] = [{ selectQuantity: 2, unitPrice: 3, unit: '个' }, { dueAmount: 5 }]
-  filledLine(first, { empty })
-  expect(filledLine(second, { empty })).toMatchObject({ quantity: '', unit: '张' })
+  filledLine(first, { template })
+  expect(filledLine(second, { template })).toMatchObject({ quantity: '', unit: '张' })
 })
 
 test('seven lines make two pages', () => {

@@ -18,13 +18,11 @@ export const shownLines = (record: Doc, fa: PageData): { line: Doc; place: numbe
 
 export const pagesOf = (lines: unknown[]) => Math.max(Math.ceil(lines.length / LINES_A_PAGE), 1)
 
-const textAmount = (quantity: unknown, price: unknown) => fixed(product(quantity, price, 1), 1)
-
-const valuesOfGoods = ({ selectQuantity, unit, unitPrice }: Doc): Doc => ({
-  quantity: selectQuantity,
+const valuesOfGoods = ({ unit, unitPrice }: Doc, quantity: unknown): Doc => ({
+  quantity,
   unit,
   unitPrice,
-  amount: textAmount(selectQuantity, unitPrice),
+  amount: fixed(product(quantity, unitPrice, 1), 1),
 })
 
 function valuesOfDebt(item: Doc, { discount }: Doc): Doc {
@@ -32,15 +30,8 @@ function valuesOfDebt(item: Doc, { discount }: Doc): Doc {
   return { unitPrice: due, amount: toNumber(due), dueAmount: difference(due, discount) }
 }
 
-const valuesOfLine = ({ quantity, unit, unitPrice }: Doc): Doc => ({
-  quantity,
-  unit,
-  unitPrice,
-  amount: textAmount(quantity, unitPrice),
-})
-
 export interface LineStart {
-  empty: Doc
+  template: Doc
   /** The line pays for work on delivered goods, at a rate that follows from their price. */
   isPieceWork?: boolean
   /** Gives the price of goods that the firm buys; without it a line has their sale price. */
@@ -50,29 +41,29 @@ export interface LineStart {
 const priced = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
 /** The form shows a card of the picked record. Lines without a card get the record's name and size. */
-function lineFor(item: Doc, empty: Doc): Doc {
-  const line = { ...empty, productId: item }
-  return 'productId' in empty ? line : copyInto(line, { name: item.name, size: item.size })
+function lineFor(item: Doc, template: Doc): Doc {
+  const line = { ...template, productId: item }
+  return 'productId' in template ? line : copyInto(line, { name: item.name, size: item.size })
 }
 
-/** For each of several picked records: goods have the quantity that the user has typed in their list. */
+/** A complete line for one of several picked records. The user has typed the quantities of goods in their list. */
 export function filledLine(item: Doc, start: LineStart): Doc {
-  const { empty, isPieceWork } = start
-  const line = lineFor(item, empty)
-  if (item.selectQuantity) return copyInto(line, valuesOfGoods(priced(item, start)))
-  if (item.dueAmount) return copyInto(line, valuesOfDebt(item, empty))
+  const { template, isPieceWork } = start
+  const line = lineFor(item, template)
+  if (item.selectQuantity) return copyInto(line, valuesOfGoods(priced(item, start), item.selectQuantity))
+  if (item.dueAmount) return copyInto(line, valuesOfDebt(item, template))
   if (isPieceWork) return copyInto(line, pieceRate(item))
-  return item.quantity || item.unitPrice ? copyInto(line, valuesOfLine(priced(item, start))) : line
+  return item.quantity || item.unitPrice ? copyInto(line, valuesOfGoods(priced(item, start), item.quantity)) : line
 }
 
-/** For a single picked record: the form of the line opens next, where the user can type the quantity. */
+/** The line for a single picked record. Goods have no quantity yet: the user types it in the line's form. */
 export function lineToFill(item: Doc, start: LineStart): Doc {
-  const { empty, isPieceWork } = start
-  const line = lineFor(item, empty)
+  const { template, isPieceWork } = start
+  const line = lineFor(item, template)
   if (isPieceWork && item.unitPrice) return copyInto(line, pieceRate(item))
   const due = item.dueAmount && leftOf(item, 'dueAmount')
   copyInto(line, { unitPrice: priced(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
-  return Object.assign(line, amountsOf(line, { columns: Object.keys(empty) }))
+  return Object.assign(line, amountsOf(line, { columns: Object.keys(template) }))
 }
 
 function copyInto(line: Doc, values: Doc) {

@@ -3,7 +3,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** If `existCount` is too small for `lacks`, asks again with the server's: a colleague may have received goods. */
+/** When `lacks` finds too little in `goods`, loads their stock and lets it compare again: some may have come in. */
 export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean): Promise<boolean> {
   if (!lacks()) return false
   const matchObj = { _id: goods._id, ...ownerOf(fa) }

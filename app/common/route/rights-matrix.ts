@@ -12,12 +12,12 @@ export interface MatrixRow extends RightsEntry {
 export const opensTiles = ({ tbname }: RightsEntry) => tbname === ''
 
 /** `stored` are the position's rights so far. Rows of one table change together. */
-export function matrixRows(routes: RouteEntry[], stored: unknown, titlesLeftOut: string[] = []): MatrixRow[] {
+export function matrixRows(routes: RouteEntry[], stored: unknown, hiddenRows: string[] = []): MatrixRow[] {
   const entries: RightsEntry[] = Array.isArray(stored) ? stored : []
   const rights = new Map<string, RightsEntry['permission']>()
   return routes.flatMap(({ route, cnName, tbname = '', inMatrix = true }) => {
     // lines have the rights of their record's table
-    if (!cnName || !inMatrix || titlesLeftOut.includes(cnName) || route.endsWith('/detail')) return []
+    if (!cnName || !inMatrix || hiddenRows.includes(cnName) || route.endsWith('/detail')) return []
     const permission = rights.get(tbname) ?? {
       ...(entries.find((entry) => entry.tbname === tbname)?.permission ?? NO_RIGHTS),
     }

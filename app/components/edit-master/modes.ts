@@ -32,10 +32,10 @@ const modes: Record<string, Mode> = {
   EditId: { load: ownRecord }, // the user's own résumé
   shareId: { load: sharedRecord },
   tempId: { load: pickedLine, passesTo: 'form' },
-  libertyId: { load: lineWithoutGoods, passesTo: 'form', namesNoGoods: true },
+  libertyId: { load: typedLine, passesTo: 'form', namesNoGoods: true },
   selDetailId: { load: pieceWork, needs: 'add' },
   guId: { load: application }, // from the list of the user's own applications
-  fkId: { load: complaint }, // also a proposal to the firm that runs the app
+  fkId: { load: complaint }, // about another user, or to the firm that runs the app
 }
 
 export const modeOf = (opid: string): Partial<Mode> => (Object.hasOwn(modes, opid) ? modes[opid]! : {})
@@ -45,6 +45,7 @@ async function storedRecord(editor: Editor, optionid: string) {
   if (fa.M_action !== 'XiuGai') return prefilledRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return openInItsCompany(editor, optionid)
+  // a record stays with the partner or colleague to whom its first field is linked
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
   return keepLoaded(editor, record)
 }
@@ -82,7 +83,7 @@ function pickedLine(editor: Editor) {
   return lineFromItsForm()
 }
 
-function lineWithoutGoods(editor: Editor) {
+function typedLine(editor: Editor) {
   for (const column of columnsOf(editor.fa))
     if (column.type === 'cardObj') Object.assign(column, { hidden: true, type: 'text' })
   setColumns(editor, ['unitpriceoption', 'conUnit'], { hidden: true })
@@ -112,25 +113,25 @@ function newRecord(editor: Editor): Doc | Promise<Doc | string> {
 async function recordOfStaff(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
-  // a user who may edit all of them also enters them for colleagues without an account, if he comes from the menu
+  // from the menu, a user who may edit all such records also enters them for colleagues without an account
   const isClerk = opid === 'id' && ownRights(tbname).edit
   if (isClerk) setColumns(editor, [id], { readOnly: false })
   else if (!da.staffData) return explainMissingStaff(editor)
   const { name = '', _id = '' } = da.staffData || {}
-  return fromNow(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
+  return withDates(editor, Object.assign(record, { [id]: name, [`${id}_fid`]: _id }))
 }
 
 async function application(editor: Editor) {
   const record = await newRecord(editor)
-  return typeof record === 'string' ? record : fromNow(editor, record)
+  return typeof record === 'string' ? record : withDates(editor, record)
 }
 
-/** Leave begins now and lasts a day, until the user enters something else. */
-function fromNow(editor: Editor, record: Doc) {
+/** Until the user changes it, a loan or claim has today's date, and leave begins now and lasts a day. */
+function withDates(editor: Editor, record: Doc) {
   const ids = idsOf(editor.fa)
   if (ids.includes('startDate')) record.startDate = now()
   if (ids.includes('endDate')) record.endDate = (record.startDate || now()) + DAY
-  fillSoon(editor)
+  fillDependentFields(editor)
   return record
 }
 
@@ -148,13 +149,13 @@ function prefilledRecord(editor: Editor): Doc {
   if (name) record[first] = name
   if (friend) {
     record[`${first}_fid`] = friend
-    fillSoon(editor)
+    fillDependentFields(editor)
   }
   return record
 }
 
-/** Fills the fields that follow from the values with which the record begins. */
-const fillSoon = (editor: Editor) => editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
+const fillDependentFields = (editor: Editor) =>
+  editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
 /** The name and the friend that the page before has left in `da`, if this page's address says that they are for it. */
 function filledOnPageBefore({ $page }: Editor) {

@@ -5,6 +5,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
+import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 
 export const emptyList = () => ({
   /** The rows shown, or the entries of a menu, the tiles of the workbench, the rights of a position. */
@@ -76,7 +77,7 @@ export const rowsWithQuantity = ({ tbData, outOfSight }: List) => [...outOfSight
 
 export const hasQuantity = ({ selectQuantity }: Doc) => Boolean(selectQuantity)
 
-export const markedStrangers = ({ fa, tbData, outOfSight }: List) =>
+export const strangersToFollow = ({ fa, tbData, outOfSight }: List) =>
   fa.opid === 'ListAddId' ? [...outOfSight, ...tbData].filter(({ state }) => Number(state) === 1) : []
 
 export const canAdd = (list: List) =>
@@ -94,11 +95,10 @@ export function showTools({ fa }: List, tools: Record<string, boolean>) {
   for (const [name, isShown] of Object.entries(tools)) if (fa.tool[name]) fa.tool[name].check = isShown
 }
 
-/** A request that has told the user of its failure rejects with `NOTHING_TO_TELL`. */
 export async function ignoreToldFailure(work: () => Promise<unknown>) {
   try {
     await work()
   } catch (reason) {
-    if (reason) throw reason
+    if (reason !== NOTHING_TO_TELL) throw reason
   }
 }

@@ -3,7 +3,7 @@ import type { Doc, ZuvEvt } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
-import { rowsWithQuantity, markedStrangers, tickedRows } from './list.ts'
+import { rowsWithQuantity, strangersToFollow, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { serverWith, testList } from './testing.ts'
 
@@ -15,7 +15,7 @@ vi.mock('#app/common/request/request.ts', async (original) => ({
 }))
 const { fillUp, getCount, getStorage, loadmore, pullDownRefresh, search, showPage } = await import('./loads.ts')
 const { adaptBar } = await import('./modes.ts')
-const { toggleMark } = await import('./navigation.ts')
+const { toggleFollow } = await import('./navigation.ts')
 const { nextOf } = await import('./next.ts')
 const { takeOut } = await import('./removal.ts')
 const { selected1, toShow, touchTicked } = await import('./touch.ts')
@@ -196,15 +196,15 @@ test('strangers whom the user has marked in several searches become friends toge
   for (const [place, found] of [stored[2]!, stored[7]!].entries()) {
     sent.mockImplementation(async (datar) => serverWith([found])(datar))
     await search(list, found._id)
-    toggleMark(list, list.tbData[0]!)
+    toggleFollow(list, list.tbData[0]!)
     expect(nextOf(list)?.note).toBe(`${place + 1}位`)
   }
   sent.mockImplementation(async (datar) => serverWith(stored)(datar))
   await search(list, '')
   expect(list.tbData.filter(({ state }) => state === 1).map(({ _id }) => _id)).toEqual(['r2', 'r7'])
-  toggleMark(list, list.tbData[2]!)
+  toggleFollow(list, list.tbData[2]!)
   await search(list, '')
-  expect(markedStrangers(list).map(({ _id }) => _id)).toEqual(['r7'])
+  expect(strangersToFollow(list).map(({ _id }) => _id)).toEqual(['r7'])
 })
 
 test('a list that failed keeps its rows and can be tried again', async () => {

@@ -18,7 +18,7 @@ import { directoryOf } from '#app/kit/address.ts'
 import { openFriend, loadFriends, pressFriend } from './friends.ts'
 import type { List } from './list.ts'
 import { menuOf } from './menu.ts'
-import { toggleMark, openOpenItems, openRecordOfLine, openRecord, pick, setListArr } from './navigation.ts'
+import { toggleFollow, openOpenItems, openRecordOfLine, openRecord, pick, setListArr } from './navigation.ts'
 import { pressRights, tickToBook, tickPartnerTotal } from './selection.ts'
 import { showTiles } from './tiles.ts'
 
@@ -213,8 +213,8 @@ const modes: Record<string, Mode> = {
   ListAddId: {
     load: strangers,
     insteadOfAddButton: '轻触关注',
-    tap: toggleMark,
-    longPress: toggleMark,
+    tap: toggleFollow,
+    longPress: toggleFollow,
     forbidsDeleting: true,
   },
   friendId: { load: loadFriends, tap: openFriend, longPress: pressFriend },

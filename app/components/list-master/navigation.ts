@@ -15,7 +15,7 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { cancelOpening, navigateBack } from '#app/kit/pages.ts'
 import { ownerOfLines, placeOf } from '#app/tables.ts'
 import { directoryOf } from '#app/kit/address.ts'
-import { canAdd, rowsWithQuantity, markedStrangers, showTools, tickedRows } from './list.ts'
+import { canAdd, rowsWithQuantity, strangersToFollow, showTools, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 
 export const openSiblingPage = (list: List, page: string) => void list.$href(directoryOf(list.$page.route) + page)
@@ -123,10 +123,10 @@ async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   return opens !== undefined
 }
 
-export function toggleMark(list: List, row: Doc) {
+export function toggleFollow(list: List, row: Doc) {
   const follows = !Number(row.state)
   Object.assign(row, { state: follows ? 1 : 0, check: follows })
   if (follows) Object.assign(row, { uid: da.uid, up_time: now(), register_date: now() })
   toast(follows ? '关注' : '取消关注')
-  showTools(list, { save: markedStrangers(list).length > 0 })
+  showTools(list, { save: strangersToFollow(list).length > 0 })
 }

@@ -3,7 +3,7 @@ import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { choosesForOtherPage, isTicking } from '#app/components/cards/choosing.ts'
-import { rowsWithQuantity, markedStrangers, isRightsMatrix, tickedRows } from './list.ts'
+import { rowsWithQuantity, strangersToFollow, isRightsMatrix, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { withWhatIsLeft } from './modes.ts'
 import { visibleTables } from './navigation.ts'
@@ -29,7 +29,7 @@ export function nextOf(list: List): Next | undefined {
 }
 
 function addFriends(list: List): Next | undefined {
-  const count = markedStrangers(list).length
+  const count = strangersToFollow(list).length
   return count ? { name: CONFIRM.name, command: 'save', note: `${count}位` } : undefined
 }
 

@@ -6,7 +6,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { worthOf } from '#model/posting.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 import { isTicking, mostOf } from '#app/components/cards/choosing.ts'
-import { markedStrangers, isTicked, hasQuantity, isRightsMatrix, setIcon, showTools, tickedRows } from './list.ts'
+import { strangersToFollow, isTicked, hasQuantity, isRightsMatrix, setIcon, showTools, tickedRows } from './list.ts'
 import type { List, Sums } from './list.ts'
 
 function tick(list: List, row: Doc) {
@@ -58,7 +58,7 @@ function mark(list: List, row: Doc, on: boolean) {
 
 /** Rows keep their ticks and quantities when they load anew; while the user picks, also when a search hides them. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
-  const marked = markedStrangers(list)
+  const marked = strangersToFollow(list)
   const isChosen = (row: Doc) =>
     hasQuantity(row) || ((isTicking(list.fa) || list.fa.sign) && isTicked(row)) || marked.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))

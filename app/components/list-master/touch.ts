@@ -5,7 +5,7 @@ import { choosesForOtherPage } from '#app/components/cards/choosing.ts'
 import { rowsWithQuantity, isTicked, hasQuantity, tickedRows } from './list.ts'
 import type { List } from './list.ts'
 import { modeOf } from './modes.ts'
-import { toggleMark, openRecord, pick, pickOne } from './navigation.ts'
+import { toggleFollow, openRecord, pick, pickOne } from './navigation.ts'
 import { numChange, tickAnew, tickToBook } from './selection.ts'
 
 /** Milliseconds in which users tap again because nothing seems to have happened. */
@@ -29,7 +29,7 @@ function tapOf(list: List) {
   return picksOne ? (rowsWithQuantity(list).length ? countOne : pickOne) : (modeOf(opid).tap ?? openRecord)
 }
 
-export const tapChoosesRow = (list: List) => [countOne, toggleMark, pick, pickOne, tickToBook].includes(tapOf(list))
+export const tapChoosesRow = (list: List) => [countOne, toggleFollow, pick, pickOne, tickToBook].includes(tapOf(list))
 
 /** Once the user has entered a quantity for one article, a tap on another card takes one piece of it. */
 function countOne(list: List, row: Doc) {

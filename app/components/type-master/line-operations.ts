@@ -26,8 +26,8 @@ export const lineOperations: Operations = {
     const { myCol, fa } = form
     const refusal = whyNoMoreLines(form)
     if (da.share || refusal) return refusal && toast(refusal)
-    const start: LineStart = { empty: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
-    if (myCol.type === TYPED_LINES) return editLine(form, -1, start.empty)
+    const start: LineStart = { template: emptyLine(fa), isPieceWork: fa.isPieceWork === true }
+    if (myCol.type === TYPED_LINES) return editLine(form, -1, start.template)
 
     const url = pickerOf(form, ind)
     if (!url) return
@@ -83,10 +83,10 @@ export const lineOperations: Operations = {
 }
 
 /** Each person has only one line: if it is there already, it is opened. */
-function addPerson(form: Form, person: Doc, { empty }: LineStart) {
+function addPerson(form: Form, person: Doc, { template }: LineStart) {
   const all = lines(form)
   const ownLine = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
-  if (ownLine < 0) all.push({ ...empty, productId: person, name: person.name })
+  if (ownLine < 0) all.push({ ...template, productId: person, name: person.name })
   showLast(form)
   form.$life.later(500, () => void form.$page.leave(() => editLine(form, ownLine < 0 ? all.length - 1 : ownLine)))
 }

@@ -31,7 +31,7 @@ export default defineComponent({
       const rows = rowsWithQuantity(this.master())
       if (!rows.length) return toast('请选择数量')
       const { uid, gid } = da
-      const lines = rows.map((row) => filledLine(row, { empty: emptyLine({ uid, gid }) }))
+      const lines = rows.map((row) => filledLine(row, { template: emptyLine({ uid, gid }) }))
       pick(this.master(), lines, 'addDetail')
     },
   },

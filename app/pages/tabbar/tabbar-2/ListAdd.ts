@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import { endTicking } from '#app/components/cards/choosing.ts'
-import { markedStrangers } from '#app/components/list-master/list.ts'
+import { strangersToFollow } from '#app/components/list-master/list.ts'
 import { getFriend } from '#app/common/chat/friends.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -32,14 +32,14 @@ export default defineComponent({
   },
   methods: {
     unmark() {
-      for (const row of markedStrangers(this.master())) row.state = 0
+      for (const row of strangersToFollow(this.master())) row.state = 0
     },
     navbarClick(command: string) {
       if (command === 'save') void this.addFriend()
       else entityPage.methods!.navbarClick.call(this, command)
     },
     async addFriend() {
-      const marked = markedStrangers(this.master())
+      const marked = strangersToFollow(this.master())
       if (!marked.length) return toast('没有选中数据')
       endTicking(this.fa)
       if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return

@@ -1,4 +1,4 @@
 import { rightsPage } from '#app/templates/rightsPage.ts'
 import data from './data.ts'
 
-export default rightsPage(data, { titlesLeftOut: ['商品名称'] })
+export default rightsPage(data, { hiddenRows: ['商品名称'] })

@@ -5,7 +5,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import goods from '../product/data.ts'
 
-const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑', lockedOnceStored: [] })
+const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑' })
 
 /** The form of an article for taking stock. It stays open after saving, so that the user can go on correcting. */
 export default defineComponent({
@@ -16,10 +16,11 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      // a spreadsheet hears this, if the user has typed there an article that is not stored yet
+      // a spreadsheet that has opened this form for a missing article takes its name from here
       this.$page.tellOpener('someEvent', event)
       const [, kind] = event
-      if (kind !== 'listEvent') this.events()[kind]?.(event)
+      const isSaved = kind === 'listEvent'
+      if (!isSaved) this.events()[kind]?.(event)
       else if (this.fa.tool.save) this.fa.tool.save.check = true
     },
   },

@@ -18,6 +18,7 @@ export default {
       col('downEnd', '下班截止', 'text', hours),
       col('lateMinute', '迟到分钟', 'text', digits),
       col('earlyMinute', '早退分钟', 'text', digits),
+      // minutes for a missing clocking, at the beginning of work and at its end
       col('lateMinuteNo', '上班缺卡记迟到', 'text', digits),
       col('earlyMinuteNo', '上班缺卡记早退', 'text', digits),
       ...bookkeeping({ uid: false, lid: empty }),
