@@ -1,6 +1,6 @@
 import type { Column } from './table.ts'
 
-/** Places in `listMode`. A card inside another one has no room for state (2), badge (3) and lines from 8 on. */
+/** Places in `listMode`. A card inside another one has no room for state (2), category (3) and lines from 8 on. */
 export const TITLE = 1
 export const FIRST_LINE = 4
 export const isOnNestedCard = (place: number) => place !== 2 && place !== 3 && place < 8

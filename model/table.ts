@@ -97,7 +97,7 @@ export interface Column {
   findTbname?: string
 }
 
-/** A place on the card of a record. The first four are picture, title, state and badge; the others are lines. */
+/** A place on the card of a record. The first four are picture, title, state and category; the others are lines. */
 export interface CardSlot {
   project: string
   cnColName: string

@@ -63,7 +63,7 @@ test('new messages are counted, also after a new start, until all are marked as 
   await boss.store('T_friend', { nickname_fid: clerk.user._id, nickname: '店员', state: 1, log: [] })
   const item = { hasBeenSentId: 'send-count', content: '到货了', contentType: 1, createTime: Date.now() }
   await boss.call('sendChat', { receiver: clerk.user._id, item })
-  const count = phone.card('到货了').locator('.record-card-count')
+  const count = phone.card('到货了').locator('.record-card-unread')
   const tabWithCount = phone.page.getByRole('tab', { name: '消息' })
   await expect.poll(() => count.textContent()).toBe('1')
   await expect.poll(() => tabWithCount.textContent()).toContain('1')

@@ -18,7 +18,6 @@ test('a user searches, filters and opens departments, and deletes one by a swipe
   await tap('高级搜索')
   const form = page.locator('.advanced-search')
   const isFiltered = () => shown().getByText('已筛选').count()
-  // opening and closing the form filters nothing
   await form.getByRole('textbox').first().waitFor()
   await form.locator('.van-popup__close-icon').click()
   await form.waitFor({ state: 'hidden' })
@@ -50,7 +49,7 @@ test('a user searches, filters and opens departments, and deletes one by a swipe
   expect(errors).toEqual([])
 })
 
-/** Lists with a column of numbers: their filter form has a range for it. */
+/** Lists whose cards show a number: their filter form has a range for it. */
 const withSums = places.filter(({ route, data: { tb_options } }) => {
   const numbers = tb_options?.columns.filter(({ type }) => type === 'number').map(({ id }) => id)
   const isOnCards = tb_options?.listMode?.some(({ colname }) => numbers?.includes(colname))
@@ -109,10 +108,10 @@ test('the sums of a very long list have a plus, since they cover only its first 
 test('a user picks goods with their quantities, and no more than are in stock', async () => {
   const { page, open, tap, card } = office.mine
   const { store } = office.boss
-  const goods = { unit: '个', unitPrice: 2, isStatistics: '1' }
+  const countedGoods = { unit: '个', unitPrice: 2, isStatistics: '1' }
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
-  await store('T_Product', { ...goods, name: '纸盒', existCount: 3 })
-  await store('T_Product', { ...goods, name: '卖完的', existCount: 0 })
+  await store('T_Product', { ...countedGoods, name: '纸盒', existCount: 3 })
+  await store('T_Product', { ...countedGoods, name: '卖完的', existCount: 0 })
   await open(`${GROUP}/production/outProduct/Edit?id=x&back=1`)
   await tap('选择客户')
   await card('小山茶铺').click()
@@ -121,8 +120,7 @@ test('a user picks goods with their quantities, and no more than are in stock', 
   await expect.poll(() => page.getByText('存量不足,存量： 3个').count()).toBe(1)
   expect(await card('卖完的').locator('.van-stepper__plus').getAttribute('class')).toContain('disabled')
   const box = card('纸盒').locator('.quantity-box .van-field input')
-  await box.fill('2')
-  await box.fill('25')
+  for (const typed of ['2', '25']) await box.fill(typed)
   await expect.poll(() => box.inputValue()).toBe('3')
   await tap('确定')
   await card('数量：3').waitFor()

@@ -16,7 +16,6 @@ export interface FieldType {
   control: Component | false
   /** The control is as wide as the form, without a title in front. */
   untitled?: boolean
-  /** A button empties the field while it holds something. */
   clearable?: boolean
   /** Records hold a number. If a check refuses it, the field becomes 0, and not empty. */
   numeric?: boolean
@@ -26,10 +25,9 @@ export interface FieldType {
   looksUp?: boolean
   /**
    * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
-   * reckons the amounts anew, "valueCheck" also checks the value, and "blur" does nothing.
+   * reckons the amounts anew, "valueCheck" also checks the value, "blur" only tells spreadsheets that users type here.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
-  /** False: the search form has no such field. */
   search: Component | false
   condition: Condition
 }
@@ -43,7 +41,7 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 
 /** What a control asks of its form, by `$emit('ask', operation, …)`, and what it gives along. */
 interface Operations {
-  /** Asks for candidates once a second while the user types. `change` comes with each key, so that a save misses none. */
+  /** Asks for candidates once a second while the user types. `change` comes with each letter, for a save in between. */
   inputChange: [text: string]
   /** The next page of candidates for the text. */
   pullInput: [more: [text: string, page: number]]

@@ -1,6 +1,6 @@
 /** The articles of a company. Two pages show them under different titles: the catalogue, and taking stock. */
 import { bookkeeping, choices, col, labelledSlot, noPrint, editable, sheet, shown, slot } from './columns.ts'
-import { derived } from './heads.ts'
+import { headsAndFields } from './heads.ts'
 import { placeholderMenu } from './menus.ts'
 import type { Column, TableData } from '#model/table.ts'
 
@@ -42,7 +42,7 @@ export const goodsTable = (displayName: string) => {
       ['lucency.png', 'pen1.png', 'gantanhao.png'],
       ['#ffffff', '#61A706', '#ff0000'],
     ],
-    ...derived(columns),
+    ...headsAndFields(columns),
     drawerData: placeholderMenu(),
     tb_options: {
       tbname: displayName,

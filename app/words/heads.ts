@@ -13,7 +13,7 @@ export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 
 /** Requests for the table's records then name every column (`Colr`). The other two each page makes anew. */
-export const derived = (columns: Column[]) => ({
+export const headsAndFields = (columns: Column[]) => ({
   headArr: heads(columns),
   Col: emptyRecord(columns),
   Colr: everyField(columns),

@@ -5,7 +5,7 @@ import { valueInSql } from './path.ts'
 import { sql } from './sql.ts'
 import type { Database } from './types.ts'
 
-/** The greatest document number in a field: of the longest ones the last in the alphabet, so that A10 follows A9. */
+/** The greatest document number in a field. The SQL function `numbered` sorts by length first: A10 follows A9. */
 export async function greatestNumber(db: Database, tbname: string, field: string, filter: Filter) {
   const source = sourceOf(db, tbname)
   const value = valueInSql([field], undefined)

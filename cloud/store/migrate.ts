@@ -21,7 +21,7 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // books that were moved from the embedded database to a server, or back, bring the `in_time()` of the other
+    // `in_time()` ends slow queries, but only in the embedded database: moved books may have brought the wrong one
     const isServer = driver.concurrency > 1
     const own = inTimeBody(isServer)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [

@@ -72,7 +72,6 @@ beforeAll(async () => {
     register_date,
   })
   await store('T_work', work('g', '100.5'), work('g', 20, may(1)), work('s', 899.5, may(1) - 1))
-  // of another company: these must not count
   await store('T_attData', { gid: 'other', jobNum: 12, attTime: april(10, 22) })
   await store('T_attendance', { gid: 'other', salaryDate: april(1) })
   await store('T_work', { gid: 'other', ...work('g', 7000) })
@@ -84,7 +83,6 @@ test('an attendance sheet judges each person by the shifts of his position, also
   const sheet = await ask('getAttData', { salaryDate: april(17, 11) })
   expect(shown(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
   expect(JSON.stringify(sheet.body)).not.toContain('wage')
-  // the machine knows a person by another number than his record
   expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
 
@@ -95,7 +93,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
   const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
   await ours('T_attClass', { _id: 'day', name: '白班', start: '8:00', end: '17:00', ...windows })
   await ours('T_position', { _id: 'maker', attendance_fids: [`${other}-day`] }, { _id: 'packer' })
-  /** Until the 16th work began at nine, against the shift's hours; from the 26th on one person oversleeps. */
+  /** All come at ten to nine until the 16th, an hour late for the shift; from the 26th on only one of them does. */
   const hourOf = (day: number, at: number) => (day < 17 || (day > 25 && !at) ? 8 : 7)
   for (const at of [0, 1, 2, 3, 4]) {
     const jobNum = 201 + at
@@ -116,7 +114,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
   ])
 })
 
-test('a month that is not over has no attendance sheet, and so no pay run', async () => {
+test('before a month is over the server makes no attendance sheet, and without a sheet no pay run', async () => {
   turnClock(april(30, 23))
   const msg = '2026-04还没有结束，下月起才能核算'
   expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })
@@ -150,6 +148,7 @@ test('a pay run needs the month’s attendance sheet, and has everybody who has 
     { sid: 'march', productId: 's', amount: 1 },
   )
   const run = await ask('salary', { salaryDate: april(20) })
+  // sales are taken to be four times all piece work, which is 1000: the sellers get 1 % of them
   const pay = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
   expect(pay).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(pay).not.toHaveProperty('古')

@@ -1,10 +1,10 @@
 /** Checks of how a value is written, and the formulas of columns. Only the app runs them, not the server. */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
-import { check, idsOf, isBlank, titlesOf } from './record.ts'
+import { check, idsOf, isBlank, titlesOf, titlesInCatalogue } from './record.ts'
 import { failed, passed } from './result.ts'
 
-const str = '字符串'
+const { str } = titlesInCatalogue
 
 const hasEnding = (endings: RegExp) => (value: unknown) => isBlank(value) || endings.test(String(value))
 const isPicture = hasEnding(/.(jpg|gif|png|JPG|GIF|PNG)$/)

@@ -1,18 +1,17 @@
 /** Numbers that a form shows for a new record. The server names the next free one, and checks it on saving. */
 import type { Doc } from '../request.ts'
-import { check, idsOf, ownerFilter, titlesOf } from './record.ts'
+import { check, idsOf, ownerFilter, titlesInCatalogue, titlesOf } from './record.ts'
 import type { CheckedPage, Surroundings, CheckParameters } from './record.ts'
 import { failed, passed } from './result.ts'
 
-const captions = { fa: '主表配置数据', myCol: '主数据' }
-const tableArray = '表内数组'
+const { tableArray, fa, myCol } = titlesInCatalogue
 
 export const generators = {
   EngCodeNumber: check({
     cnName: '字母编码',
     remark: '用于生成组织内字母编码如客户/部门/等',
     param: ['codeCnName', 'len', 'zuvEvt', 'tableArray', 'fa', 'myCol'],
-    paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, ...captions },
+    paramCnName: { codeCnName: '转换列名', zuvEvt: '查询串', len: '编码长度', tableArray, fa, myCol },
     fills: 'ifEmpty',
     remadeOnChangeOf: valueUnderTitle,
     async run({ codeCnName, len, zuvEvt, tableArray, fa, myCol }, app) {
@@ -21,7 +20,7 @@ export const generators = {
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
       const asked = { field, param: { codeCnName, len }, taken: tableArray }
-      // a new code also takes the place of an old one
+      // the user may have changed the name: the new code replaces that of the old name
       return numberFromServer(app, fa, { ...myCol, [field]: '' }, asked, '转换字母失败')
     },
   }),
@@ -30,7 +29,7 @@ export const generators = {
     cnName: '生成工号',
     remark: '生成内部唯一数字工号，如果有值则不生成',
     param: ['len', 'tableArray', 'ind', 'fa', 'myCol'],
-    paramCnName: { len: '编码长度', tableArray, ind: '工号列下标', ...captions },
+    paramCnName: { len: '编码长度', tableArray, ind: '工号列下标', fa, myCol },
     fills: 'ifEmpty',
     run: ({ tableArray, ind, fa, myCol }, app) =>
       numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind], taken: tableArray }),
@@ -40,7 +39,7 @@ export const generators = {
     cnName: '流水单号',
     remark: '生成流水单号出入库单号等',
     param: ['ind', 'fa', 'myCol'],
-    paramCnName: { ind: '单号列下标', ...captions },
+    paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'ifEmpty',
     run: ({ ind, fa, myCol }, app) => numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind] }),
   }),
@@ -49,7 +48,7 @@ export const generators = {
     cnName: '客单号',
     remark: '没有客单号 生成客单号',
     param: ['ind', 'fa', 'myCol'],
-    paramCnName: { ind: '单号列下标', ...captions },
+    paramCnName: { ind: '单号列下标', fa, myCol },
     fills: 'ifEmpty',
     remadeOnChangeOf: ({ myCol }) => myCol?.supplier_fid,
     run: ({ ind, fa, myCol }, app) => numberFromServer(app, fa, myCol, { field: idsOf(fa)[ind] }, '没有客户信息'),

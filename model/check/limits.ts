@@ -2,10 +2,10 @@
 import { chinaParts, now } from '../clock.ts'
 import { dayParts, formatDate, timeOf } from '../dates.ts'
 import { asStored } from '../numbers.ts'
-import { check, idsOf, isBlank, ownerFilter } from './record.ts'
+import { check, idsOf, isBlank, ownerFilter, titlesInCatalogue } from './record.ts'
 import { failed, passed } from './result.ts'
 
-const str = '字符串'
+const { str } = titlesInCatalogue
 
 export const limits = {
   isEmpty: check({

@@ -74,6 +74,9 @@ export interface Check<Names extends readonly (keyof CheckParameters)[] = any, A
   run(given: Pick<CheckParameters, Names[number]>, app: Surroundings): Answer
 }
 
+/** Titles of parameters. Like `cnName` and `remark` they stand only in the stored catalogue. */
+export const titlesInCatalogue = { str: '字符串', fa: '主表配置数据', myCol: '主数据', tableArray: '表内数组' }
+
 export const check = <const Names extends readonly (keyof CheckParameters)[], Answer>(record: Check<Names, Answer>) =>
   record
 

@@ -3,12 +3,10 @@ import { capitals } from '../capitals.ts'
 import { isMobileNumber, phoneOf } from '../phone.ts'
 import { formatDate } from '../dates.ts'
 import { initialsOf, pinyinOf, readingOf, withPinyin } from '../pinyin.ts'
-import { check, idsOf, titlesOf } from './record.ts'
+import { check, idsOf, titlesOf, titlesInCatalogue } from './record.ts'
 import { failed, passed } from './result.ts'
 
-const str = '字符串'
-const fa = '主表配置数据'
-const myCol = '主数据'
+const { str, fa, myCol } = titlesInCatalogue
 
 export const texts = {
   formatDate: check({

@@ -41,7 +41,8 @@ export const com = {
   /** The requests of a list: for all rows, and for those that the user has searched. */
   zuvEvt1: '' as ZuvEvt | '',
   searchZuvEvt: '' as ZuvEvt | '',
-  headArr: '' as [titles: string[], ids: string[], places: number[]] | '',
+  headArr: '' as [columnTitles: string[], columnIds: string[], columnPlaces: number[]] | '',
+  /** With an empty text for each column: a new record begins with it. */
   Col: '' as Doc | '',
   /** The fields that a request for the records brings, or leaves out if marked with 0. */
   Colr: { register_ip: 0 } as Record<string, unknown>,
@@ -61,6 +62,7 @@ export const com = {
     selectDelete,
     allDelete,
   } as Record<string, Tool>,
+  /** Pictures and colours of the mark on a card that shows the state of its record. */
   icon: [
     ['lucency.png', 'qizhi.png', 'gantanhao.png'],
     ['#ffffff', '#ffffff', '#ffffff'],

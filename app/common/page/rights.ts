@@ -103,7 +103,7 @@ const kinds: Record<string, Kind> = {
 const lookTool = (): Record<string, Tool> => ({
   excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
 })
-/** The only tool of a page that does not save its record, but hands it to the page before. */
+/** The tool 确定: it hands a line to the form of its record, or settles what the user has ticked in a list. */
 export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })

@@ -76,7 +76,7 @@ export async function recordHead(record: Doc, fa: PageData, tbname?: string): Pr
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
   const own = monthSumsAndDate(record, fa)
-  // without picture, state and badge
+  // without picture, state and category
   const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - own.length)
   const fields = slots.map(({ colname }) => colname)
   const first = fa.headArr && fa.headArr[1][0]

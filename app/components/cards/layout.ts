@@ -1,4 +1,4 @@
-/** What stands on a record's card. Its slots are, in this order: picture, title, state, badge, and then the lines. */
+/** What stands on a record's card. Its slots are, in this order: picture, title, state, category, lines. */
 import { isOnNestedCard } from '#model/cards.ts'
 import { previewOf, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
@@ -25,7 +25,7 @@ export interface Mark {
   picture?: string
   colour?: string
   text?: string
-  kind: 'icon' | 'follow' | 'count' | 'badge'
+  kind: 'icon' | 'follow-state' | 'unread' | 'category'
 }
 
 export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
@@ -45,9 +45,9 @@ const itemName = (column: Column, value: unknown) =>
 
 /** A partly paid amount is "100（未结30）" or, in the list of one partner's open items, "30（共100）". */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
-  const rest = restHint(record, colname)
-  const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, rest]
-  return rest ? `${first}（${beside}）` : text
+  const hint = restHint(record, colname)
+  const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, hint]
+  return hint ? `${first}（${beside}）` : text
 }
 
 export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined {
@@ -81,22 +81,23 @@ function lastMessage(log: Doc[], colname: string, fa: PageData): CardLine[] {
   ]
 }
 
-export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isInList, badge }: Variant): Mark[] {
+export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isInList, categoryColours }: Variant): Mark[] {
   const marks: Mark[] = []
-  const [stateSlot, badgeSlot] = [slots[2], slots[3]]
+  const [stateSlot, categorySlot] = [slots[2], slots[3]]
   if (stateSlot?.colname && fa.icon) marks.push(...stateIcon(record[stateSlot.colname], fa.icon))
   if (isInList) {
     if (!isEmpty(record.used) && !fa.follow) marks.push({ kind: 'icon', picture: 'used.png' })
     // on lists of people: whether the user follows them, or has blocked them
-    if (fa.follow) marks.push({ kind: 'follow', picture: fa.follow[Number(record.state) || 0] })
-    if (Number(record.infoCount) >= 1) marks.push({ kind: 'count', text: String(record.infoCount) })
+    if (fa.follow) marks.push({ kind: 'follow-state', picture: fa.follow[Number(record.state) || 0] })
+    if (Number(record.infoCount) >= 1) marks.push({ kind: 'unread', text: String(record.infoCount) })
   }
   if (stateSlot?.colname && !fa.icon) marks.push({ kind: 'icon', picture: 'gantanhao.png', colour: '#ff0000' })
-  const value = badgeSlot?.colname ? record[badgeSlot.colname] : undefined
-  if (badgeSlot && !isEmpty(value)) {
-    const column = columnOf(fa, badgeSlot)
+  const value = categorySlot?.colname ? record[categorySlot.colname] : undefined
+  if (categorySlot && !isEmpty(value)) {
+    const column = columnOf(fa, categorySlot)
     const text = isInList && column?.type === 'radioGroup' ? itemName(column, value) : String(value)
-    if (text) marks.push({ kind: 'badge', text, colour: badge[takesOut(fa) ? 1 : 0] })
+    if (text)
+      marks.push({ kind: 'category', text, colour: takesOut(fa) ? categoryColours.goesOut : categoryColours.usual })
   }
   return marks
 }
@@ -124,9 +125,8 @@ export const miniCardLines = (slots: CardSlot[], record: Doc, fa: PageData): Car
 export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
-    // the line's name is shown, and not also the id of the record that it refers to
-    const isCalled = slot.colname === 'productId' && !isEmpty(record.name)
-    if (slot.colname === 'images' || isCalled || isEmpty(value) || typeof value === 'object') return []
+    const isIdBesideName = slot.colname === 'productId' && !isEmpty(record.name)
+    if (slot.colname === 'images' || isIdBesideName || isEmpty(value) || typeof value === 'object') return []
     const [label, text] = [labelOf(slot, '：'), textIn(record, slot, fa, cardText(value, columnOf(fa, slot)))]
     return [{ colname: slot.colname, label, text, wide: (label + text).length > 16 }]
   })
@@ -140,8 +140,9 @@ const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listM
 export function nestedSlots(record: Doc, fa: PageData, { shortensNested }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined
+  const hasLines = (slotsOf(fa.detail)?.length ?? 0) > 4
   // visitors of a shared page get only what the smaller card shows
-  if (shortensNested === 'if the record has lines' && !da.share && !((slotsOf(fa.detail)?.length ?? 0) > 4))
-    return slots
+  const isShortened = shortensNested === 'always' || hasLines || da.share
+  if (!isShortened) return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))
 }

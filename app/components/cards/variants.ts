@@ -1,8 +1,8 @@
 /** In a list each `listCard` holds a `listCard1`. On a form `listCardE` holds a `listCard1`, and that a `listCard2`. */
 export interface Variant {
   nested: CardName
-  /** The badge's colour, and that for tables whose lines take goods out of stock. */
-  badge: [plain: string, minus: string]
+  /** `goesOut` is for tables whose lines take goods out of stock, or pay money. */
+  categoryColours: { usual: string; goesOut: string }
   isInList?: boolean
   withoutPicture?: boolean
   /** The card inside is then shortened to its picture, its title and four lines. */
@@ -11,11 +11,16 @@ export interface Variant {
 
 export type CardName = 'listCard' | 'listCard1' | 'listCard2' | 'listCardE'
 
-const quiet: [string, string] = ['#dadada', '#959595']
+const quiet = { usual: '#dadada', goesOut: '#959595' }
 
 export const variants: Record<CardName, Variant> = {
-  listCard: { nested: 'listCard1', badge: ['#61A706', '#c3be18'], isInList: true, shortensNested: 'always' },
-  listCard1: { nested: 'listCard2', badge: quiet, shortensNested: 'always' },
-  listCard2: { nested: 'listCard2', badge: quiet, withoutPicture: true, shortensNested: 'always' },
-  listCardE: { nested: 'listCard1', badge: quiet, shortensNested: 'if the record has lines' },
+  listCard: {
+    nested: 'listCard1',
+    categoryColours: { usual: '#61A706', goesOut: '#c3be18' },
+    isInList: true,
+    shortensNested: 'always',
+  },
+  listCard1: { nested: 'listCard2', categoryColours: quiet, shortensNested: 'always' },
+  listCard2: { nested: 'listCard2', categoryColours: quiet, withoutPicture: true, shortensNested: 'always' },
+  listCardE: { nested: 'listCard1', categoryColours: quiet, shortensNested: 'if the record has lines' },
 }

@@ -9,7 +9,7 @@ import { pause } from '#app/kit/life.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { sheetPage } from './sheet-page.ts'
 
-const READING_TIME = 1000
+const TIME_PER_MESSAGE = 1000
 
 const FOLDER = '导出的Excel'
 
@@ -19,13 +19,13 @@ export async function excelout1(this: { fa: PageData }, [, , rows, title]: MainE
   const sheet = new Blob([sheetPage(rows as Row[])], { type: 'application/vnd.ms-excel' })
   const save = async () => {
     const openFile = await saveFile(sheet, [FOLDER, name], `${name}.xls`)
-    await pause(READING_TIME)
+    await pause(TIME_PER_MESSAGE)
     return openFile
   }
   const openFile = await waitFor(save, '正在导出').catch(() => undefined)
   if (!openFile) return toast('导出失败,请确认是否授权文件权限')
   toast('成功导出', 'success')
-  await pause(READING_TIME)
+  await pause(TIME_PER_MESSAGE)
   const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
   const inner = internalTitles(this.fa, rows as Row[])
   const warning = inner.length ? `\n文件里有${inner.join('、')}，发给别人前请先删去。` : ''

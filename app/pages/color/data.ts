@@ -1,5 +1,5 @@
 import { bookkeeping, col, labelledSlot, sheet, slot, withoutLinks } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -35,6 +35,6 @@ export default {
       slot('其它', '更新时间', 'up_time'),
     ],
   },
-  ...derived(columns),
+  ...headsAndFields(columns),
   drawerData: placeholderMenu(),
 } satisfies TableData

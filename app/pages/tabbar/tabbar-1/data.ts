@@ -2,10 +2,10 @@ import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
+/** A sum over the last six months, with `noCol` only of what is unpaid. The page adds the company's id to `url`. */
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
   title,
   tbname,
-  /** The field that marks settled records, if only the open ones count. */
   noCol,
   bgColor,
   url: `/pages/tabbar/tabbar-5/group/${target}=`,

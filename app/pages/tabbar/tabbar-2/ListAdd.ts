@@ -13,7 +13,7 @@ const page = listPage(data, {
   start(fa) {
     fa.config.rightIcon = 'search'
     fa.tool = { save: { comm: 'save', img: 'save.png', cnName: '确定', check: false } }
-    // the badge says whether it is a person or an organisation; stored rows have this misspelt name
+    // the category says whether it is a person or an organisation; stored rows have this misspelt name
     fa.tb_options!.listMode[3]!.colname = 'tpye'
   },
 })

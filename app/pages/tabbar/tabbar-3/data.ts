@@ -1,6 +1,6 @@
 import { barConfig } from '#app/words/bar.ts'
 import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import type { TileTab } from '#app/words/menus.ts'
 import type { Own } from '#model/page.ts'
 import type { MenuEntry, TableData } from '#model/table.ts'
@@ -39,7 +39,7 @@ export default {
   tbname: '',
   show: '',
   config: barConfig({ fontcolor: '#8a8a8a', img1: '', img2: 'toggle.png', img3: '', share: false, scrollTop: 0 }),
-  ...derived(columns),
+  ...headsAndFields(columns),
   tb_options: {
     tbname: '集团',
     ...sheet(),

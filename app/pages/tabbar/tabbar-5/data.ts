@@ -1,6 +1,6 @@
 import { accountCard, accountColumns, newAccountColumns } from '#app/words/account.ts'
 import { sheet } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import { menuEntry } from '#app/words/menus.ts'
 import { sexIcon } from '#app/words/person.ts'
 import type { Own } from '#model/page.ts'
@@ -28,7 +28,7 @@ export default {
     columns: accountColumns(),
     listMode: accountCard(),
   },
-  ...derived(newAccountColumns()),
+  ...headsAndFields(newAccountColumns()),
   icon: sexIcon(),
   vipIcon: [
     ['vip0.png', 'vip1.png', 'vip2.png', 'vip3.png', 'vip4.png', 'vip5.png'],

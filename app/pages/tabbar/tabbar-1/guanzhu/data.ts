@@ -1,5 +1,5 @@
 import { bookkeeping, col, field, hiddenAndLocked, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import { placeholderMenu } from '#app/words/menus.ts'
 import { payAccountFields } from '#app/words/person.ts'
 import type { Own } from '#model/page.ts'
@@ -39,7 +39,7 @@ export default {
   describesPeople: true,
   M_action: 'ChaXun',
   mainID: 'gid',
-  ...derived(columns),
+  ...headsAndFields(columns),
   groupArr1: [
     choice('陌生人', '0'),
     choice('我关注的', '1'),

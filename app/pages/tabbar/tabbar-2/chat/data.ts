@@ -1,6 +1,6 @@
 import { col, hiddenAndLocked, noPrint, sheet, slot, withoutDefaults } from '#app/words/columns.ts'
 import type { Conversation } from '#app/words/conversation.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import { kinds, PICTURE, VIDEO, VOICE } from '#model/chat.ts'
 import { FILE_LIMIT } from '#model/files.ts'
 import type { TableData } from '#model/table.ts'
@@ -71,7 +71,7 @@ const conversation: Conversation = {
 export default {
   tbname: 'T_message',
   mainID: 'uid',
-  ...derived(columns),
+  ...headsAndFields(columns),
   tb_options: {
     tbname: '消息',
     ...sheet(),

@@ -1,6 +1,6 @@
 import { accountCard, newAccountColumns } from '#app/words/account.ts'
 import { sheet } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import { ALL_RIGHTS } from '#model/rights.ts'
 import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
@@ -30,5 +30,5 @@ export default {
   mainID: 'uid',
   dropId: { uid: '' },
   tb_options: { tbname: '用户', ...sheet(), columns, listMode: accountCard() },
-  ...derived(columns),
+  ...headsAndFields(columns),
 } satisfies TableData & Own<'username' | 'password' | 'testCheck' | 'needPermission' | 'backurl'>

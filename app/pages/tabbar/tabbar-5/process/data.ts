@@ -9,7 +9,7 @@ import {
   slot,
   withoutDefaults,
 } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
@@ -63,6 +63,6 @@ export default {
       labelledSlot('列6', '理念', 'idea'),
     ].map((place) => ({ ...place, type: 'text' })),
   },
-  ...derived(columns),
+  ...headsAndFields(columns),
   drawerData: companyMenu(),
 } satisfies TableData

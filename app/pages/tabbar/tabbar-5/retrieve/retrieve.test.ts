@@ -32,7 +32,7 @@ test('a user whose account was restored, but who got no answer, is told so when 
     .mockRejectedValueOnce(new CloudError('连接失败', 0))
   await page.getUser()
   await page.setUser('proof')
-  expect([page.checkCardShow, page.unansweredFor]).toEqual([false, '13100000001'])
+  expect([page.checkCardShow, page.maybeRestoredNumber]).toEqual([false, '13100000001'])
   await page.getUser()
   expect(page.checkCardShow).toBe(false)
   expect(modal).toHaveBeenLastCalledWith(expect.objectContaining({ content: '该账号已恢复' }))

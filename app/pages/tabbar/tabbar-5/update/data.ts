@@ -1,5 +1,5 @@
 import { bookkeeping, col, sheet, slot, withoutDefaults, withoutLinks } from '#app/words/columns.ts'
-import { derived } from '#app/words/heads.ts'
+import { headsAndFields } from '#app/words/heads.ts'
 import type { TableData } from '#model/table.ts'
 
 /** Gives the page 检查更新 its title. No page reads the records: phones find new versions in `T_edition`. */
@@ -27,5 +27,5 @@ export default {
       slot('其它', '平台类型', 'platformType'),
     ],
   },
-  ...derived(columns),
+  ...headsAndFields(columns),
 } satisfies TableData

@@ -1,4 +1,4 @@
-/** Stores the articles of a spreadsheet. */
+/** On the page for taking stock the user imports the articles of a spreadsheet. */
 import { now } from '#model/clock.ts'
 import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
@@ -10,14 +10,14 @@ import { isGoodsList, namesIn, newGoods, namelessWarning, unreadStockWarning, un
 
 const NAMES_PER_REQUEST = 100
 
-/** Resolves the new articles: all are stored, or none. A known name in another size or unit is a new article, too. */
+/** Gives back the new articles: all are stored, or none. A known name in another size or colour is new, too. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return importNothing('操作取消，获取公司信息失败')
   if (!isGoodsList(rows))
     return importNothing('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、采购价、销售价、存量')
-  const strange = unknownTitles(rows)
-  const content = `商品没有这些列，不会导入：${listed(strange, '列')}`
-  if (strange.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
+  const ignored = unknownTitles(rows)
+  const content = `商品没有这些列，不会导入：${listed(ignored, '列')}`
+  if (ignored.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
   return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => [])
 }
 
@@ -29,7 +29,7 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   say(`正在处理 ${wanted.length} 条`)
   const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
   toast('操作完成', 'success')
-  for (const left of [nameless, unreadStockWarning(rows)]) if (left) toast(left)
+  for (const warning of [nameless, unreadStockWarning(rows)]) if (warning) toast(warning)
   return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 
