@@ -43,7 +43,6 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 interface Operations {
   /** Asks for candidates once a second while the user types. `change` comes with each letter, for a save in between. */
   inputChange: [text: string]
-  /** The next page of candidates for the text. */
   pullInput: [more: [text: string, page: number]]
   /** The user adds a record that he has not found. */
   goToURL: []

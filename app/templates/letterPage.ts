@@ -55,6 +55,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, fil
         const tapped = now()
         void editor.valueCheck(0, Infinity)
         if (!(await editor.UpdateAll('', letter))) return
+        // the form says first that it has stored the letter
         this.$life.later(Math.max(tapped + SECOND - now(), 0), () => {
           toast(thanks)
           this.$life.later(2 * SECOND, () => void this.$page.leave())
