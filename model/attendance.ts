@@ -29,11 +29,11 @@ export interface Entry {
   earlyMinute: number
   /** Away on business, which only a user can enter. */
   vacation: number
-  /** He has punched neither at the beginning nor at the end. `bubbDays`: at least at one; `validDays`: at both. */
+  /** 1 without a punch for coming or going. `bubbDays`: 1 with at least one of them; `validDays`: with both. */
   lackDuty: number
   bubbDays: number
   validDays: number
-  /** He has punched at both, neither late nor early. */
+  /** 1 with both, if the worker neither came late nor left early. */
   goodDays: number
   name: string
 }

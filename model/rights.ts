@@ -16,7 +16,7 @@ export const LOOK_ONLY: Readonly<Rights> = { look: true, add: false, edit: false
 export const NO_RIGHTS: Readonly<Rights> = { look: false, add: false, edit: false, del: false }
 
 export interface Member {
-  /** He has founded the company, and may do everything. */
+  /** The founder of the company may do everything. */
   isCreator: boolean
   matrix?: RightsEntry[] | null
 }

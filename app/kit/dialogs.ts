@@ -63,8 +63,8 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** What is deleted for good if the user agrees: it stands below the question. Even '' makes the button red. */
-  loses?: string
+  /** What the user deletes for good if he agrees. It stands below the question; `true` if that names it already. */
+  loses?: string | true
 }
 
 let lastAnswer: Promise<unknown> = Promise.resolve()
@@ -103,7 +103,7 @@ const ask = ({
     addEventListener('popstate', closed)
     showDialog({
       title,
-      message: loses ? `${content}\n${loses}` : content,
+      message: loses && loses !== true ? `${content}\n${loses}` : content,
       className: isList ? 'is-list' : '',
       confirmButtonText: confirmText,
       ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),

@@ -5,7 +5,7 @@ import type { Member } from '#model/rights.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
 export interface Membership extends Member {
-  /** He founded the company or works there now; other users only look around in the demo company. */
+  /** The user founded the company or works there now; other users only look around in the demo company. */
   worksThere: boolean
 }
 
@@ -77,7 +77,7 @@ interface Job {
   gid: string
   position: string | null
   worksNow: boolean
-  /** He works there, or is on long leave. */
+  /** The user works there, or is on long leave. */
   isEmployed: boolean
 }
 

@@ -20,7 +20,7 @@ export interface Client {
   who: string
   /** Not signed in, or with the trial account, which everybody can use. */
   isStranger: boolean
-  /** He is signing in or registering, perhaps to work: so he doesn't wait for users of the trial account. */
+  /** The visitor signs in or registers, perhaps to work: so he doesn't wait for users of the trial account. */
   signsIn: boolean
 }
 

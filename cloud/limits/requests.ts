@@ -89,7 +89,12 @@ export class RequestLimits {
   async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
     const endRequest = await this.#unanswered.take(client.who)
     try {
-      const text = await this.#workOut(client, reply, (endTurn) => work(() => (endTurn(), endRequest())))
+      const text = await this.#workOut(client, reply, (endTurn) =>
+        work(() => {
+          endTurn()
+          endRequest()
+        }),
+      )
       if (text === undefined) return
       await this.#waitForMemory(client, reply, Buffer.byteLength(text))
       return reply.type('application/json; charset=utf-8').send(text)

@@ -76,7 +76,7 @@ function figuresOf(one: Settled, worked: number[], leaveByDay = new Map<number, 
   }
 }
 
-/** It was his usual day off: he never came on this weekday, but came within a week of it. */
+/** The worker usually has this weekday off: he never came on it, but came within a week of this day. */
 const isDayOff = (day: number, seen: number[]) =>
   seen.some((one) => Math.abs(one - day) < 7 * DAY) &&
   !seen.some((one) => chinaParts(one).weekday === chinaParts(day).weekday)

@@ -49,7 +49,7 @@ const changes: Record<string, () => Doc> = {
 /** Resolves whether the user has agreed and it was done. */
 export async function changeFriend({ _id, nickname }: Doc, { comm, cnName }: Tool): Promise<boolean> {
   const content = comm === 'clearInfo' ? '清空记录不可恢复，是否继续？' : `确定要${cnName} ${nickname} 吗？`
-  const loses = { clearInfo: nickname, delFriend: '' }[comm]
+  const loses = { clearInfo: nickname, delFriend: true as const }[comm]
   if (!(await modal({ title: '提示', content, cancelText: '否', confirmText: '是', loses }))) return false
   if (!(await changeFriends({ _id }, changes[comm]!()))) return false
   toast('操作完成', 'success')

@@ -1,4 +1,4 @@
-/** How a form gets its record, and what else differs, by the option in its page's address: `Edit?_id=…` for example. */
+/** How a form gets its record, and what else differs, by the option in its page's address, such as `Edit?_id=…`. */
 import { DAY, now } from '#model/clock.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
@@ -163,7 +163,8 @@ function filledOnPageBefore({ $page }: Editor) {
   const { str, friend } = $page.options
   da.byValue = ''
   if (tempData?.tbname) da.tempData = ''
-  return { name: str && byValue, friend: tempData?.tbname && friend === tempData.nickname_fid && friend }
+  const isForThisPage = tempData?.tbname && friend === tempData.nickname_fid
+  return { name: str && byValue, friend: isForThisPage && friend }
 }
 
 function keepLoaded(editor: Editor, record: Doc) {
