@@ -83,8 +83,8 @@ async function knownTo(me: Caller, { db, match }: Ask): Promise<Filter> {
   return { $or: [{ _id: { $in: [me.uid, ...(await followersOf(db, me.uid))] } }, ...numbers] }
 }
 
-async function countLookUp(db: Database, who: string, free: number) {
-  const wait = await countTry(db, [{ key: `look up ${who}`, free, longest: 60 }])
+async function countLookUp(db: Database, who: string, freeTries: number) {
+  const wait = await countTry(db, [{ key: `look up ${who}`, freeTries, maxSeconds: 60 }])
   if (wait) throw new Refusal(`查询过于频繁，请 ${wait} 秒后再试`, 429)
 }
 

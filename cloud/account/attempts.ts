@@ -1,4 +1,4 @@
-/** Limits how often a user may try, for example to sign in: after some free tries he waits twice as long each time. */
+/** Limits tries, for example to sign in: after a user's free ones of the day each wait is twice as long. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
@@ -8,10 +8,8 @@ export const ATTEMPTS = 'attempts'
 interface Limit {
   /** What is counted together, for example all sign-ins from one network. */
   key: string
-  /** Tries a day without a wait. */
-  free: number
-  /** Longest wait in seconds. */
-  longest: number
+  freeTries: number
+  maxSeconds: number
 }
 
 /** Also false for a time that is still to come: the server's clock may have been ahead. */
@@ -22,14 +20,14 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
     // in one order: two requests that lock the same keys crosswise would wait for each other
-    for (const { key, free, longest } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
+    for (const { key, freeTries, maxSeconds } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
       const [before] = await lockRows(tx, ATTEMPTS, [key])
       const rest = before ? Math.ceil((before.until - now()) / 1000) : 0
-      if (rest > 0 && rest <= longest) return rest
+      if (rest > 0 && rest <= maxSeconds) return rest
       const { since, count: earlier } = before && isOfToday(before) ? before : { since: now(), count: 0 }
       const count = earlier + 1
-      const wait = count > free ? Math.min(longest, 2 ** Math.min(count - free, 20)) : 0
+      const wait = count > freeTries ? Math.min(maxSeconds, 2 ** Math.min(count - freeTries, 20)) : 0
       tries.push({ before, record: { _id: key, count, since, until: wait && now() + wait * 1000 } })
     }
     for (const { before, record } of tries) {

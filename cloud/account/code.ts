@@ -32,8 +32,8 @@ interface Request {
 export async function sendCode({ db, settings, network, endTurn }: Request, mobile: string): Promise<void> {
   if (settings.production && !settings.smsUrl) throw new Refusal('短信服务尚未开通', 503)
   const wait = await countTry(db, [
-    { key: unusedOf(network), free: 50, longest: 3600 },
-    { key: ALL_UNUSED, free: 500, longest: 30 },
+    { key: unusedOf(network), freeTries: 50, maxSeconds: 3600 },
+    { key: ALL_UNUSED, freeTries: 500, maxSeconds: 30 },
   ])
   if (wait) throw new Refusal('操作频繁，请稍后再试！', 429)
   const code = String(randomInt(1_000_000)).padStart(6, '0')

@@ -55,7 +55,7 @@ async function countingFailures<T>(
   write: (countBytes: NonNullable<Database['countBytes']>) => Promise<T>,
 ): Promise<T> {
   const key = `undone ${uid}`
-  const wait = await countTry(db, [{ key, free: 20, longest: 3600 }])
+  const wait = await countTry(db, [{ key, freeTries: 20, maxSeconds: 3600 }])
   if (wait) throw new Refusal(`删除失败次数过多，请 ${wait} 秒后再试`, 429)
   let [bytes, isDone] = [0, false]
   try {

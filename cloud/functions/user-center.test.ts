@@ -231,7 +231,7 @@ describe('signing in', () => {
   })
 
   test('needs no wait in an office where one user mistypes his password each day', async () => {
-    const limits = [{ key: 'login from an office', free: 50, longest: 900 }]
+    const limits = [{ key: 'login from an office', freeTries: 50, maxSeconds: 900 }]
     for (let day = 0; day < 60; day++) {
       turnClock(now() + DAY + 1000)
       expect(await countTry(world.db, limits)).toBe(0)
@@ -241,7 +241,7 @@ describe('signing in', () => {
   })
 
   test('needs no wait when the clock was ahead at the last wrong password', async () => {
-    const limits = [{ key: 'login of tomorrow', free: 1, longest: 900 }]
+    const limits = [{ key: 'login of tomorrow', freeTries: 1, maxSeconds: 900 }]
     turnClock(now() + 300 * DAY)
     while (!(await countTry(world.db, limits)));
     turnClock()

@@ -34,13 +34,13 @@ const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {
     const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     const { own, account, all } = triesOf(username, network)
-    const shared = [{ key: all, free: 50, longest: 900 }]
+    const shared = [{ key: all, freeTries: 50, maxSeconds: 900 }]
     // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
     const isTrial = found?._id === settings.demo.id
     const isAtHome = found && networkOf(String(found.last_login_ip)) === network
-    if (!isAtHome && !isTrial) shared.push({ key: account, free: 20, longest: 60 })
+    if (!isAtHome && !isTrial) shared.push({ key: account, freeTries: 20, maxSeconds: 60 })
     // many people sign in to the trial account from one network: one who mistypes its password keeps no other out
-    const wait = await countTry(db, isTrial ? shared : [{ key: own, free: 3, longest: 900 }, ...shared])
+    const wait = await countTry(db, isTrial ? shared : [{ key: own, freeTries: 3, maxSeconds: 900 }, ...shared])
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
     await takeBackTry(
@@ -134,7 +134,7 @@ const tooOften = (wait: number) => refused(`尝试过于频繁，请 ${wait} 秒
 /** Exchanges a code for a proof that the number is the user's. Many wrong codes make his whole network wait. */
 async function proofOf({ db, network }: Call, telphone: unknown, code: unknown): Promise<Proved> {
   const key = `prove ${network}`
-  const wait = await countTry(db, [{ key, free: 50, longest: 60 }])
+  const wait = await countTry(db, [{ key, freeTries: 50, maxSeconds: 60 }])
   if (wait) return { refusal: tooOften(wait) }
   const answer = await confirmCode(db, telphone, code)
   if (typeof answer === 'string') return { refusal: { code: WRONG_CODE, msg: unproved[answer] } }

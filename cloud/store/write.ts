@@ -92,6 +92,7 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
   const doomed = sql`${within(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
+  // a deletion takes no space
   return countChanged({ ...db, countBytes: undefined }, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
 }
 
@@ -142,8 +143,7 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
 
 const countChanged = async (db: Database, statement: Sql) => (await changes(db, statement)).n
 
-/** On the disk a record also has its places in the indexes. */
-const BYTES_BESIDE_TEXT = 500
+const BYTES_IN_INDEXES = 500
 
 interface Changes {
   n: number
@@ -155,7 +155,7 @@ async function changes(db: Database, statement: Sql): Promise<Changes> {
   const [counted] = await db.query<Changes & { bytes: number }>(sql`
     with changed as (${statement} returning pg_column_size(doc) as bytes)
     select count(*) as n, coalesce(max(bytes), 0) as longest, coalesce(sum(bytes), 0) as bytes from changed`)
-  db.countBytes?.(counted!.bytes + BYTES_BESIDE_TEXT * counted!.n)
+  db.countBytes?.(counted!.bytes + BYTES_IN_INDEXES * counted!.n)
   return counted!
 }
 

@@ -38,7 +38,7 @@ export interface Made {
   turn: number
 }
 
-const TYPING_PAUSE = 500
+const BETWEEN_UPDATES = 500
 
 export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
   if (!makeLines || myCol._id) return undefined
@@ -62,8 +62,8 @@ export function remakeLines(editor: Editor) {
     Object.assign(made, { month, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
-  // the user waits for the first lines; later ones come once he pauses
-  editor.pending.later(isFilled(made) ? TYPING_PAUSE : 0, () => updateLines(editor), 'lines')
+  // the user waits for the first lines; while he types, they are made anew every half second
+  editor.pending.later(isFilled(made) ? BETWEEN_UPDATES : 0, () => updateLines(editor), 'lines')
 }
 
 const isFilled = ({ lines }: Made) => Object.keys(lines).length > 0
