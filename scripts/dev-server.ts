@@ -1,4 +1,4 @@
-/** In development one process serves everything: Vite the app, our own server its functions, files and socket. */
+/** In development one process serves everything: Vite the app, and our own server its requests, files and socket. */
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { FastifyInstance } from 'fastify'
 import type { Plugin, RunnableDevEnvironment, ViteDevServer } from 'vite'
@@ -6,7 +6,7 @@ import type { Plugin, RunnableDevEnvironment, ViteDevServer } from 'vite'
 const OURS = /^\/(fn|files|http)\// // other programs ask for data by "/http/"
 
 /** The database stays open when a change reloads the server's modules. */
-const kept = globalThis as { developmentDatabase?: Promise<any> }
+const globals = globalThis as { developmentDatabase?: Promise<any> }
 
 export function devServer(): Plugin {
   let server: Promise<FastifyInstance> | undefined
@@ -15,14 +15,14 @@ export function devServer(): Plugin {
     const load = (file: string) => (vite.environments.ssr as RunnableDevEnvironment).runner.import(file)
     const settings = (await load('/cloud/settings.ts')).readSettings()
     const { openBooks } = await load('/cloud/start/books.ts')
-    const db = await (kept.developmentDatabase ??= openBooks(settings))
+    const db = await (globals.developmentDatabase ??= openBooks(settings))
     await (await load('/cloud/start/index.ts')).prepare(db, settings)
     const ours = await (await load('/cloud/server.ts')).createServer(db, settings)
     await ours.ready()
     return ours
   }
 
-  const current = (vite: ViteDevServer) => {
+  const currentServer = (vite: ViteDevServer) => {
     server ??= start(vite)
     server.catch((error) => {
       vite.config.logger.error(error.stack ?? String(error))
@@ -38,13 +38,13 @@ export function devServer(): Plugin {
       if (process.env.VITEST) return
       vite.middlewares.use((request: IncomingMessage, response: ServerResponse, next) => {
         if (!OURS.test(request.url ?? '')) return next()
-        current(vite).then((ours) => ours.routing(request, response), next)
+        currentServer(vite).then((ours) => ours.routing(request, response), next)
       })
       vite.httpServer?.on('upgrade', (request, socket, head) => {
         if (request.url?.startsWith('/socket'))
-          void current(vite).then((ours) => ours.server.emit('upgrade', request, socket, head))
+          void currentServer(vite).then((ours) => ours.server.emit('upgrade', request, socket, head))
       })
-      vite.httpServer?.on('close', async () => (await kept.developmentDatabase)?.close())
+      vite.httpServer?.on('close', async () => (await globals.developmentDatabase)?.close())
     },
     async transformIndexHtml(page, { server: vite }) {
       if (!vite) return page

@@ -1,4 +1,4 @@
-/** A small icon font for the first start: it has only icons whose whole names stand in quotes in the code. */
+/** Keeps the icon font small for a fast first start: only icons whose whole names stand in quotes in the code stay. */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'
 import type { Plugin } from 'vite'

@@ -1,10 +1,10 @@
-/** npm runs it first: it installs packages, builds the app and finds a browser, as needed. It can import no package. */
+/** npm runs this before other scripts: it installs packages, builds the app and finds a browser. It can import none. */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { areForSystem, fingerprint, isNewEnough, findProgram } from './system.js'
 
-// an older one would install half of the packages, and fail while it builds
+// an older Node.js would install half of the packages, and fail while it builds
 if (!isNewEnough(process.versions.node)) {
   console.error(`This needs Node.js 20.19, or 22.12 and later. Here is ${process.versions.node}.`)
   process.exit(1)
@@ -18,7 +18,7 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // read only if the mark is there: an installation that was broken off may have left half of this list
+  // call this only if the mark is there: an installation that was broken off may have left half of the list
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
   if (textOf(mark) === lock && areForSystem(installed())) return
   console.log('Installing packages …')

@@ -6,11 +6,11 @@ import { dirname, join, relative, sep } from 'node:path'
 const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/
 
-/** A folder is a room; so are those within `common` and `components`, and each file beside them. */
+/** Each folder or file right in `app`, `cloud`, `model`, `app/common` or `app/components` is a room. */
 const roomOf = (file) =>
   READINGS.test(file) ? 'app/fields (readings)' : /^(app\/(common|components)\/|\w+\/)[^/]+/.exec(file)?.[0]
 
-/** The path of an imported file from the top folder; nothing for a package. */
+/** Returns the path of an imported file from the top folder, or `undefined` for a package. */
 function pathOf(file, name) {
   if (name.startsWith('#')) return name.slice(1)
   return name.startsWith('.') ? join(dirname(file), name).split(sep).join('/') : undefined
@@ -18,38 +18,38 @@ function pathOf(file, name) {
 
 const IMPORT = /^(?:import|export|\} from)\b[^'"\n]*['"]([^'"\n]+)['"]|\bimport\(\s*['"]([^'"\n]+)['"]/gm
 
-function readNeeds(top) {
-  const needs = new Map()
+function readImports(top) {
+  const importsOfRooms = new Map()
   const files = ['app', 'cloud'].flatMap((house) =>
     readdirSync(join(top, house), { recursive: true }).map((path) => `${house}/${path.split(sep).join('/')}`),
   )
   for (const file of files) {
     if (!/\.(ts|vue)$/.test(file) || TESTS.test(file)) continue
     const room = roomOf(file)
-    if (!needs.has(room)) needs.set(room, new Set())
+    if (!importsOfRooms.has(room)) importsOfRooms.set(room, new Set())
     for (const [, fixed, later] of readFileSync(join(top, file), 'utf8').matchAll(IMPORT)) {
       const other = pathOf(file, fixed ?? later)
-      if (other && roomOf(other) !== room) needs.get(room).add(roomOf(other))
+      if (other && roomOf(other) !== room) importsOfRooms.get(room).add(roomOf(other))
     }
   }
-  return needs
+  return importsOfRooms
 }
 
-function wayBetween(needs, from, to) {
+function wayBetween(importsOfRooms, from, to) {
   // the loop below also goes through the rooms that it adds
-  const before = new Map([[from, undefined]])
-  for (const room of before.keys()) {
+  const previousRoom = new Map([[from, undefined]])
+  for (const room of previousRoom.keys()) {
     if (room === to) {
       const way = []
-      for (let step = to; step; step = before.get(step)) way.unshift(step)
+      for (let step = to; step; step = previousRoom.get(step)) way.unshift(step)
       return way
     }
-    for (const next of needs.get(room) ?? []) if (!before.has(next)) before.set(next, room)
+    for (const next of importsOfRooms.get(room) ?? []) if (!previousRoom.has(next)) previousRoom.set(next, room)
   }
   return undefined
 }
 
-let needs
+let importsOfRooms
 
 const oneWay = {
   meta: { type: 'problem', schema: [] },
@@ -59,8 +59,8 @@ const oneWay = {
     const check = ({ source }) => {
       const other = typeof source?.value === 'string' && pathOf(file, source.value)
       if (!other || roomOf(other) === roomOf(file)) return
-      needs ??= readNeeds(context.cwd)
-      const back = wayBetween(needs, roomOf(other), roomOf(file))
+      importsOfRooms ??= readImports(context.cwd)
+      const back = wayBetween(importsOfRooms, roomOf(other), roomOf(file))
       if (back) context.report({ node: source, message: `a circle of rooms: ${[roomOf(file), ...back].join(' → ')}` })
     }
     return {

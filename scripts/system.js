@@ -15,7 +15,7 @@ export function isNewEnough(version) {
   return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
 }
 
-const here = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
+const thisSystem = () => ({ os: process.platform, cpu: process.arch, libc: libc() })
 
 function libc() {
   if (process.platform !== 'linux') return
@@ -24,7 +24,7 @@ function libc() {
 }
 
 /** Whether packages of a lock file fit this system: the folder may have been copied from another machine. */
-export const areForSystem = (installed, system = here()) =>
+export const areForSystem = (installed, system = thisSystem()) =>
   Object.values(installed).every((one) =>
     Object.entries(system).every(([kind, name]) => !name || !one[kind] || isAmong(name, one[kind])),
   )

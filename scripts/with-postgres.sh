@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Runs a command with a PostgreSQL server of its own, named in DATABASE_URL: scripts/with-postgres.sh npm run bench
-# If one is named there already, the command runs with that one.
+# If DATABASE_URL names a server already, the command runs with that one.
 set -euo pipefail
 [ -n "${DATABASE_URL:-}" ] && exec "$@"
 

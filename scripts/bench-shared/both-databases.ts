@@ -16,9 +16,9 @@ export interface Bench {
   isEmbedded: boolean
   db: Database
   settings: Settings
-  /** Resolves the token of a new user, to whom the server allows more than to the trial account. */
+  /** Returns the token of a new user, who may store more than the trial account. */
   signIn: (uid: string) => Promise<string>
-  /** Resolves the port. `change` may add routes to the server before it starts, `watched` notes its queries. */
+  /** Starts a server and returns its port. `change` may add routes first; `watched` notes the queries to `db`. */
   listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>
 }
 

@@ -1,4 +1,4 @@
-/** Users who have been chatting for years, in pairs. */
+/** Fills the database with users who have been chatting in pairs for years. */
 import { sql, type Database } from '#cloud/store/index.ts'
 
 export const personOf = (n: number) => `person-${n}`

@@ -92,7 +92,7 @@ export function hugeRequests(gid: string): Record<string, Request> {
       detail: many(MANY, (at) => delivered(at)),
     }),
     'a delivery of one article 5,000 times': ofOneArticle('个'),
-    'the same, with 400,000 questions answered': ofOneArticle('只', { agreed: keys }),
+    'one article 5,000 times, 400,000 answers': ofOneArticle('只', { agreed: keys }),
     'a link to 400,000 sums': add('T_share', { ...link, rows: keys }),
     'a link to 100,000 records': add('T_share', { ...link, dataIds: keys.slice(0, 100_000) }),
     'a position with 4,000 shifts': add('T_position', { gid, attendance_fids: keys.slice(0, 4000) }),

@@ -1,4 +1,4 @@
-/** The built app on a phone four times slower than this machine. */
+/** Runs the built app on a phone four times slower than this machine. */
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { CDPSession, Page } from 'playwright-core'
@@ -93,24 +93,24 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
 export async function loadsOf(devtools: CDPSession) {
   await devtools.send('Network.enable')
   const names = new Map<string, string>()
-  const kept = new Set<string>()
+  const cached = new Set<string>()
   const loaded: { name: string; size: number }[] = []
   devtools.on('Network.requestWillBeSent', ({ requestId, request }) => names.set(requestId, request.url))
-  devtools.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
+  devtools.on('Network.requestServedFromCache', ({ requestId }) => cached.add(requestId))
   devtools.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     const name = names.get(requestId) ?? ''
-    if (/^http/.test(name) && !kept.has(requestId)) loaded.push({ name, size: encodedDataLength / 1024 })
+    if (/^http/.test(name) && !cached.has(requestId)) loaded.push({ name, size: encodedDataLength / 1024 })
   })
   return loaded
 }
 
-/** Resolves a function that tells for how long the page has worked since. Other work of this machine does not count. */
+/** Returns a function that says how long the page has worked since. Other work of this machine does not count. */
 async function workOf(devtools: CDPSession) {
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const taken = async () => {
+  const totalWork = async () => {
     const { metrics } = await devtools.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
   }
-  const before = await taken()
-  return async () => (await taken()) - before
+  const before = await totalWork()
+  return async () => (await totalWork()) - before
 }

@@ -1,4 +1,4 @@
-/** The questions to the database that take longest of all that a user may ask, and the records that make them slow. */
+/** The slowest queries that a user may send, and the records that make them slow. */
 import type { Datar } from '#model/request.ts'
 import { readSettings } from '#cloud/settings.ts'
 import { insert, sql, type Database } from '#cloud/store/index.ts'
@@ -17,7 +17,7 @@ export const slowQueries: Record<string, Datar> = {
     M_action: 'ChaXun',
     matchObj: { $or: many(100, (at) => ({ 'city.county.countyName': { $regex: `x${at}` } })) },
   },
-  'nothing inside lists': {
+  'missing fields inside lists': {
     tbname: 'T_native',
     M_action: 'ChaXun',
     matchObj: { $and: many(500, (at) => ({ [`city.county.x${at}`]: null })) },
@@ -38,8 +38,12 @@ export const slowQueries: Record<string, Datar> = {
     pushObj: Object.fromEntries(many(40, (at) => [`x${at}`, { $sum: { $add: many(10, () => '$quantity') } }])),
   },
   'most sales': { ...mostSales, M_action: 'ChaXunSum' },
-  'joined with itself': { ...mostSales, M_action: 'ChaXunSum', lookupObj: { ...withSameCustomer, as: 'others' } },
-  'worked out many times': {
+  'most sales, joined with each other': {
+    ...mostSales,
+    M_action: 'ChaXunSum',
+    lookupObj: { ...withSameCustomer, as: 'others' },
+  },
+  'many calculated fields': {
     ...sales,
     M_action: 'ChaXun',
     projectObj: { x: many(150, () => ({ $add: ['$quantity', '$register_date'] })) },

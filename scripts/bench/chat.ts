@@ -19,7 +19,7 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
 
   /** For each person, the times at which messages were sent that he has not received yet. */
   const underWay = Array.from({ length: people + 1 }, (): number[] => [])
-  const took: number[] = []
+  const deliveryTimes: number[] = []
 
   async function connect(n: number) {
     const { token } = await openSession(db, personOf(n))
@@ -38,7 +38,7 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
         const news = await ask<Received>({ port, token }, 'receiveChat', { since })
         since = news.at
         hasNews ||= news.isMore
-        for (const sent of underWay[n]!.splice(0, news.count)) took.push(performance.now() - sent)
+        for (const sent of underWay[n]!.splice(0, news.count)) deliveryTimes.push(performance.now() - sent)
       }
       isReceiving = false
     }
@@ -54,13 +54,13 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
   for (let n = 1; n <= people; n++) connected.push(await connect(n))
 
   for (const busy of [1, writers]) {
-    took.splice(0)
-    let left = busy === 1 ? 50 : messages
+    deliveryTimes.splice(0)
+    let messagesLeft = busy === 1 ? 50 : messages
     const start = performance.now()
     await Promise.all(
       connected.slice(0, busy).map(async ({ n, token }) => {
-        while (left-- > 0) {
-          const content = `${busy} ${left}`
+        while (messagesLeft-- > 0) {
+          const content = `${busy} ${messagesLeft}`
           underWay[partnerOf(n)]!.push(performance.now())
           const item = { hasBeenSentId: `send ${content}`, content, contentType: 1, createTime: Date.now() }
           await ask({ port, token }, 'sendChat', { receiver: personOf(partnerOf(n)), item })
@@ -69,11 +69,11 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
     )
     const seconds = (performance.now() - start) / 1000
     while (underWay.some((sent) => sent.length)) await new Promise((resolve) => setTimeout(resolve, 10))
-    took.sort((a, b) => a - b)
-    const within = (part: number) => took[Math.floor(took.length * part)]!.toFixed(0).padStart(4)
+    deliveryTimes.sort((a, b) => a - b)
+    const within = (part: number) => deliveryTimes[Math.floor(deliveryTimes.length * part)]!.toFixed(0).padStart(4)
     console.log(
       `${name}${String(people).padStart(4)} connected, ${String(busy).padStart(3)} writing: ` +
-        `${(took.length / seconds).toFixed(0).padStart(4)} messages a second, there after${within(0.5)} ms, 19 of 20 within${within(0.95)} ms`,
+        `${(deliveryTimes.length / seconds).toFixed(0).padStart(4)} messages a second, received after${within(0.5)} ms, 19 of 20 within${within(0.95)} ms`,
     )
   }
   for (const { socket } of connected) socket.terminate()

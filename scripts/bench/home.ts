@@ -42,7 +42,7 @@ await onSlowPhone(books, async ({ page, open, shown }) => {
         .filter(([at]) => at > from)
         .map(([, time]) => time),
     )
-  console.log(`longest pause once it stands: ${ms(await longest(drawnAt))}; at most ${ms(AT_MOST.pause)}`)
+  console.log(`longest pause once the tab is drawn: ${ms(await longest(drawnAt))}; at most ${ms(AT_MOST.pause)}`)
   const scrollStart = await page.evaluate(() => performance.now())
   for (let at = 0; at < 12; at++) {
     await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance: -400, speed: 800 })

@@ -21,7 +21,7 @@ function cell({ shown }: Phone, row: number) {
 
 async function type(phone: Phone) {
   const { page } = phone
-  // selects the cell, then opens it
+  // the first tap selects the cell, the second opens it
   await cell(phone, ROWS - 3).tap()
   await cell(phone, ROWS - 3).tap()
   await page.evaluate(() => {

@@ -43,10 +43,10 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     ask(at, 'post_duanxin', { mobile: `1310000000${at}` }, AbortSignal.timeout(2 * DURATION))
   const meanwhile: Record<string, () => Promise<unknown>> = {
     'nothing else': () => new Promise((resolve) => setTimeout(resolve, DURATION)),
-    'three codes that come late': () => all(3, askForCode),
-    'a stranger asks for much': () => askAll(0),
-    'he does so from twenty addresses': () => all(20, askAll),
-    'he guesses passwords from there': () => all(20, guess),
+    'three text messages that come late': () => all(3, askForCode),
+    'slow queries from one address': () => askAll(0),
+    'slow queries from 20 addresses': () => all(20, askAll),
+    'guessed passwords from 20 addresses': () => all(20, guess),
   }
 
   const { username, password } = administrator
@@ -63,7 +63,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     let longest = 0
     const wait = await longestWaitOf(atWork, async () => (longest = await longestWaitOf(signIn, work)))
     console.log(
-      `${name}${what.padEnd(34)}a sign-in takes ${ms(longest).padStart(9)}, people at work wait ${ms(wait).padStart(8)}`,
+      `${name}${what.padEnd(38)}a sign-in takes ${ms(longest).padStart(9)}, a search takes ${ms(wait).padStart(8)}`,
     )
   }
   service.close()

@@ -1,4 +1,4 @@
-/** How long others wait while one user asks the slowest questions, and how much memory his unread answers take. */
+/** How long others wait while one user sends the slowest queries, and how much memory his unread answers take. */
 import { connect } from 'node:net'
 import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'
@@ -36,7 +36,7 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
     })
     const three = await longestWait(() => Promise.all(many(3, () => send(asker, 'ZSGC', datar))))
     console.log(
-      `${place}${name.padEnd(32)}${status} after ${ms(took).padStart(9)}; ` +
+      `${place}${name.padEnd(36)}${status} after ${ms(took).padStart(9)}; ` +
         `others wait ${ms(alone).padStart(8)}, with three at once ${ms(three).padStart(8)}`,
     )
   }

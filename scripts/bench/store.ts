@@ -20,9 +20,9 @@ const requests: Record<string, Partial<Datar>> = {
     page: 1,
     pageSize: 10,
   },
-  'their count': { M_action: 'ChaXunCount', matchObj: { ...company, ...OPEN }, page: 1, pageSize: 500 },
+  'the count of open records': { M_action: 'ChaXunCount', matchObj: { ...company, ...OPEN }, page: 1, pageSize: 500 },
   'a search': { matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } }, page: 1, pageSize: 10 },
-  'a page with what it names': {
+  'ten records with their goods': {
     matchObj: company,
     lookupObj: { from: 'T_outProduct', localField: 'productId', foreignField: '_id', as: 'quote' },
     page: 1,
@@ -34,8 +34,8 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
   if (place === 'server' && !url) continue
   for (const size of SIZES) {
     const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-    const own = url ? await temporaryDatabase(url) : undefined
-    const db = await openDatabase(own ?? { dataDir: join(folder, 'data') })
+    const temporary = url ? await temporaryDatabase(url) : undefined
+    const db = await openDatabase(temporary ?? { dataDir: join(folder, 'data') })
     try {
       await fill(db, size)
       for (const [name, request] of Object.entries(requests)) {
@@ -48,13 +48,13 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
       }
     } finally {
       await db.close()
-      await own?.drop()
+      await temporary?.drop()
       rmSync(folder, { recursive: true })
     }
   }
 }
 
-/** Each record names one of the first 500, of the same company, in its `productId`. */
+/** The `productId` of each record is the id of one of the first 500, which belongs to the same company. */
 async function fill(db: Database, size: number) {
   await ensureCollections(db, [{ name: 'T_outProduct', keys: [], listsOpen: true }])
   const step = 50_000

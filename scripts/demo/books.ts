@@ -12,8 +12,8 @@ import type { Row, Sheet } from './sheet.ts'
 const optionsOf = (tbname: string) => placeOf(tbname)!.data.tb_options!
 
 export class Books {
-  private readonly known = new Map<string, Doc[]>()
-  private readonly byKey = new Map<string, Doc>()
+  private readonly records = new Map<string, Doc[]>()
+  private readonly recordsByKey = new Map<string, Doc>()
 
   constructor(
     readonly owner: Session,
@@ -22,17 +22,17 @@ export class Books {
     /** The addresses of the uploaded pictures, by their file names. */
     private readonly pictures: Record<string, string>,
   ) {
-    this.known.set('uni-id-users', people)
+    this.records.set('uni-id-users', people)
   }
 
   all(tbname: string): Doc[] {
-    return this.known.get(tbname) ?? []
+    return this.records.get(tbname) ?? []
   }
 
   /** Finds a record by the `key` of its row, or by its first column. */
   find(tbname: string, name: unknown): Doc | undefined {
     const first = optionsOf(tbname).columns[0]!.id
-    return this.byKey.get(`${tbname} ${name}`) ?? this.all(tbname).find((record) => record[first] === name)
+    return this.recordsByKey.get(`${tbname} ${name}`) ?? this.all(tbname).find((record) => record[first] === name)
   }
 
   get(tbname: string, name: unknown): Doc {
@@ -43,7 +43,7 @@ export class Books {
 
   async readExisting(tbname: string) {
     const { data = [] } = await this.owner.ask({ tbname, M_action: 'ChaXunSum', matchObj: { gid: this.gid } })
-    this.known.set(tbname, data)
+    this.records.set(tbname, data)
     return data
   }
 
@@ -59,14 +59,14 @@ export class Books {
     const record = { ...this.makeRecord(row, tbname), ...sums(detail, row.discount), detail }
     const saved = await writer.call<Saved>('setSave', { tbname, gid: this.gid, ...prepareSave(record, randomUUID) })
     bringUpToDate(record, record, saved)
-    await this.date(tbname, [record], row, writer)
-    await this.date(lineTable.tbname, detail, row, writer)
-    this.keep(tbname, [row], [record])
-    this.keep(lineTable.tbname, row.detail!, detail)
+    await this.setDates(tbname, [record], row, writer)
+    await this.setDates(lineTable.tbname, detail, row, writer)
+    this.remember(tbname, [row], [record])
+    this.remember(lineTable.tbname, row.detail!, detail)
   }
 
   /** The server has dated the records today, but these books go back for weeks. */
-  private async date(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
+  private async setDates(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
     if (!register_date) return
     for (const [at, record] of records.entries()) {
       record.register_date = register_date + at
@@ -87,14 +87,14 @@ export class Books {
         const { ids = [] } = await writer.ask({ tbname, M_action: 'TianJia', contentObj: added })
         added.forEach((record, at) => (record._id = ids[at]))
       }
-      this.keep(tbname, batch, records)
+      this.remember(tbname, batch, records)
     }
   }
 
-  private keep(tbname: string, rows: Row[], records: Doc[]) {
+  private remember(tbname: string, rows: Row[], records: Doc[]) {
     const others = this.all(tbname).filter(({ _id }) => !records.some((record) => record._id === _id))
-    this.known.set(tbname, [...others, ...records])
-    rows.forEach(({ key }, at) => key && this.byKey.set(`${tbname} ${key}`, records[at]!))
+    this.records.set(tbname, [...others, ...records])
+    rows.forEach(({ key }, at) => key && this.recordsByKey.set(`${tbname} ${key}`, records[at]!))
   }
 
   private makeRecord(row: Row, tbname: string): Doc {
@@ -104,7 +104,7 @@ export class Books {
     const contact = this.all('T_groupBook').find(({ _id }) => _id === record.supplier_fid)
     for (const { id, funs = [] } of options.columns) {
       const number = funs.find(({ name }) => numbering[name])
-      const target = { id, options, before: this.all(tbname), contact, param: number?.param ?? {} }
+      const target = { id, options, storedRecords: this.all(tbname), contact, param: number?.param ?? {} }
       if (number && !record[id]) record[id] = numbering[number.name]!(record, target)
     }
     return record
@@ -120,6 +120,6 @@ export class Books {
   }
 }
 
-/** Such rows refer to others of their table, or are numbered one after the other. */
+/** Whether rows of this table refer to each other, or are numbered one after the other. */
 const dependOnEachOther = (tbname: string, { columns }: TableOptions) =>
   columns.some(({ selTbname, funs = [] }) => selTbname === tbname || funs.some(({ name }) => numbering[name]))

@@ -8,7 +8,7 @@ import { company, contacts, profile } from './areas/company.ts'
 import { goods } from './areas/goods.ts'
 import { money, requests } from './areas/money.ts'
 import { pay } from './areas/pay.ts'
-import { ofBoss, ofTrial, unreadFrom } from './areas/people.ts'
+import { privateSheetsOfBoss, privateSheetsOfTrial, unreadMessagesFrom } from './areas/people.ts'
 import { staff } from './areas/staff.ts'
 import { trade } from './areas/trade.ts'
 import { Books } from './books.ts'
@@ -17,7 +17,7 @@ import { signIn } from './session.ts'
 import type { Session } from './session.ts'
 import type { Sheet } from './sheet.ts'
 
-/** In this order: each area refers to records of those before it. */
+/** The books are filled in this order: each area refers to records of those before it. */
 const areas = [company, staff, goods, trade, punches, attendance, money, pay, requests]
 
 const filledInNewCompany = ['T_structure', 'T_attClass', 'T_otherWage', 'T_wage', 'T_position', 'T_staff', 'T_stock']
@@ -46,9 +46,9 @@ async function fill() {
   const books = new Books(boss, demoGroupId, Object.values(people), pictures)
   for (const tbname of filledInNewCompany) await books.readExisting(tbname)
   for (const area of areas) await write(books, await area(books))
-  await write(books, [...ofBoss(people), ...aboutApp()])
-  await write(books, ofTrial(people), trial)
-  for (const item of unreadFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
+  await write(books, [...privateSheetsOfBoss(people), ...aboutApp()])
+  await write(books, privateSheetsOfTrial(people), trial)
+  for (const item of unreadMessagesFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
   // the company gets its name last: by the name, the check above knows that the books are complete
   await change(boss, 'T_group', demoGroupId, { groupname })
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)

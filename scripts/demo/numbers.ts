@@ -8,17 +8,17 @@ interface FieldToNumber {
   id: string
   options: TableOptions
   /** The records that the table has so far, in the order of their numbers. */
-  before: Doc[]
+  storedRecords: Doc[]
   contact?: Doc
   param: Record<string, any>
 }
 
 export const numbering: Record<string, (record: Doc, target: FieldToNumber) => string> = {
-  formCodeNumber: ({ register_date }, { id, options, before }) =>
-    documentNumbers(initialsOf(options.tbname), before.at(-1)?.[id], register_date).next().value,
+  formCodeNumber: ({ register_date }, { id, options, storedRecords }) =>
+    documentNumbers(initialsOf(options.tbname), storedRecords.at(-1)?.[id], register_date).next().value,
 
-  supplierCodeNumber(record, { before, contact }) {
-    const earlier = before.filter((one) => one.supplier_fid === record.supplier_fid)
+  supplierCodeNumber(record, { storedRecords, contact }) {
+    const earlier = storedRecords.filter((one) => one.supplier_fid === record.supplier_fid)
     return contact ? partnerNumbers(contact.groupCode, earlier.length).next().value : ''
   },
 

@@ -8,7 +8,7 @@ export interface Session {
   call<Answer>(name: string, body: object): Promise<Answer>
   /** Asks `ZSGC`, the function that reads and writes records. */
   ask(datar: Datar): Promise<ZsgcData>
-  /** Resolves the picture's address. */
+  /** Returns the address of the stored picture. */
   upload(name: string, picture: Buffer<ArrayBuffer>): Promise<string>
 }
 

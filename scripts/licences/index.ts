@@ -8,15 +8,15 @@ const DRAWN_FROM = ['@tabler/icons']
 
 const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
 
-const used = new Set(DRAWN_FROM)
+const usedPackages = new Set(DRAWN_FROM)
 
-/** The build runs this for the workers too, such as the one that records voices, and for them first. */
+/** Also runs for the workers, such as the one that records voices, which are built before the app. */
 export const noteLicences = (): Plugin => ({
   name: 'note-licences',
   apply: 'build',
   transform(_code, id) {
     const name = PACKAGE.exec(id)?.[1]
-    if (name && this.environment.name === 'client') used.add(name)
+    if (name && this.environment.name === 'client') usedPackages.add(name)
   },
 })
 
@@ -25,7 +25,7 @@ export const licences = (): Plugin => ({
   apply: 'build',
   generateBundle() {
     if (this.environment.name !== 'client') return
-    const source = pageOf([...used].sort().map((name) => licenceOf(name)))
+    const source = pageOf([...usedPackages].sort().map((name) => licenceOf(name)))
     this.emitFile({ type: 'asset', fileName: LICENCES.slice(1), source })
   },
 })
@@ -62,16 +62,16 @@ const pageOf = (texts: string[]) => `<!doctype html>
 <a href="./">返回</a>
 <h1>开源软件许可</h1>
 <p>本应用包含下列开源软件。语音由 MP3 编码器 LAME（@breezystack/lamejs，<a href="https://lame.sourceforge.io/">lame.sourceforge.io</a>）生成，它单独存放在 assets/recorder.writer 文件中，可以替换。</p>
-${written(texts)}
+${asHtml(texts)}
 </html>
 `
 
-const written = (texts: string[]) => texts.map((text) => `<pre>${escaped(text)}</pre>`).join('\n')
+const asHtml = (texts: string[]) => texts.map((text) => `<pre>${escaped(text)}</pre>`).join('\n')
 
-/** For the app as phones pack it, which has more packages. `folder` has their `node_modules`. */
+/** Adds the licences of the packages that only the Android and iOS apps have: `folder` has their `node_modules`. */
 export function addPhoneLicences(page: string, folder: string): string {
   const packages = `${folder}/node_modules`
   const { dependencies } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))
   const names = Object.keys(dependencies).filter((name) => existsSync(`${packages}/${name}`))
-  return page.replace('</html>', () => `${written(names.map((name) => licenceOf(name, packages)))}\n</html>`)
+  return page.replace('</html>', () => `${asHtml(names.map((name) => licenceOf(name, packages)))}\n</html>`)
 }

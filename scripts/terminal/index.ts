@@ -18,7 +18,7 @@ interface TerminalSettings {
   print: (text: string, printer: string) => void
 }
 
-/** Resolves a function that switches the terminal off. */
+/** Returns a function that switches the terminal off. */
 export async function startTerminal(settings: TerminalSettings): Promise<() => void> {
   const { address, username, password, name, print } = settings
   const session = await signIn(address, username, password)
@@ -70,7 +70,7 @@ async function printWaiting(
   print: Print,
   printed: Set<string>,
 ) {
-  // also orders that were read: a phone of the same user may have marked them before they were printed
+  // includes orders that are marked as read: a phone of the same user may have marked them before they were printed
   const order = { order: 'print', receiptUsid: userID, receipName: terminal, receipTerminal: platform }
   const { data: orders = [] } = await ask({ tbname: 'T_message', M_action: 'ChaXun', matchObj: order, pageSize: 500 })
   const printerOf = new Map(orders.map(({ content }) => content.split(BEHIND_ADDRESS) as [string, string]))

@@ -1,4 +1,4 @@
-/** What the administrator enters about the app. Phones find new versions in `T_edition`, and read no `T_update`. */
+/** The text about the app and its newest version. Phones look for new versions in `T_edition`, not in `T_update`. */
 import manifest from '#app/manifest.ts'
 import type { Sheet } from '../sheet.ts'
 import { ago } from '../time.ts'

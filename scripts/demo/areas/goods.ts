@@ -4,15 +4,27 @@ import { ago } from '../time.ts'
 
 const COUNTED = '1'
 
-const bought = (...lines: unknown[][]) => rows('productId quantity unitPrice', ...lines)
+const boughtLines = (...lines: unknown[][]) => rows('productId quantity unitPrice', ...lines)
 
 const arrivals = [
-  voucher('卡纸一', '松针纸业', '卡纸补货', ago(52, '10:20'), bought(['白卡纸', 3000, 1.18], ['灰板纸', 400, 3.2])),
-  voucher('油墨一', '蓝桥油墨', '油墨', ago(47, '15:05'), bought(['大豆油墨', 12, 58])),
-  voucher('牛皮纸', '松针纸业', '牛皮纸补货', ago(29, '9:40'), bought(['牛皮纸', 2600, 0.7]), { discount: 20 }),
-  voucher('特种纸', '松针纸业', '拼图盒用纸', ago(17, '11:15'), bought(['灰板纸', 500, 3.15], ['珠光纸', 200, 2.6])),
-  voucher('油墨二', '蓝桥油墨', '油墨', ago(5, '16:30'), bought(['大豆油墨', 8, 59])),
-  voucher('卡纸二', '松针纸业', '卡纸补货', ago(2, '10:05'), bought(['白卡纸', 2500, 1.2])),
+  voucher(
+    '卡纸一',
+    '松针纸业',
+    '卡纸补货',
+    ago(52, '10:20'),
+    boughtLines(['白卡纸', 3000, 1.18], ['灰板纸', 400, 3.2]),
+  ),
+  voucher('油墨一', '蓝桥油墨', '油墨', ago(47, '15:05'), boughtLines(['大豆油墨', 12, 58])),
+  voucher('牛皮纸', '松针纸业', '牛皮纸补货', ago(29, '9:40'), boughtLines(['牛皮纸', 2600, 0.7]), { discount: 20 }),
+  voucher(
+    '特种纸',
+    '松针纸业',
+    '拼图盒用纸',
+    ago(17, '11:15'),
+    boughtLines(['灰板纸', 500, 3.15], ['珠光纸', 200, 2.6]),
+  ),
+  voucher('油墨二', '蓝桥油墨', '油墨', ago(5, '16:30'), boughtLines(['大豆油墨', 8, 59])),
+  voucher('卡纸二', '松针纸业', '卡纸补货', ago(2, '10:05'), boughtLines(['白卡纸', 2500, 1.2])),
 ]
 
 export const goods = () => [

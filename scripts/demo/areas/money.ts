@@ -6,28 +6,32 @@ import { ago } from '../time.ts'
 
 const GOODS = { type: '货款' }
 const FOR_GOODS = '1'
-const settled = (...vouchers: string[]) => rows('productId unitpriceoption', ...vouchers.map((one) => [one, FOR_GOODS]))
-const spent = (...lines: unknown[][]) => rows('name size quantity unitPrice unit remark', ...lines)
+const settledDebts = (...vouchers: string[]) =>
+  rows('productId unitpriceoption', ...vouchers.map((one) => [one, FOR_GOODS]))
+const expenses = (...lines: unknown[][]) => rows('name size quantity unitPrice unit remark', ...lines)
 
 const PENDING = '0'
 const APPROVED = '1'
 const PAID = '2'
 
 const receipts = [
-  voucher('', '小山茶铺', '春茶礼盒', ago(40, '10:30'), settled('茶盒'), GOODS),
-  voucher('', '木棉文具', '手账首批', ago(38, '15:10'), settled('手账'), GOODS),
-  voucher('', '海盐书店', '手提袋', ago(26, '16:00'), settled('书袋'), GOODS),
-  voucher('', '云朵烘焙', '两批蛋糕盒', ago(24, '11:20'), settled('蛋糕盒一', '蛋糕盒二'), { ...GOODS, discount: 50 }),
+  voucher('', '小山茶铺', '春茶礼盒', ago(40, '10:30'), settledDebts('茶盒'), GOODS),
+  voucher('', '木棉文具', '手账首批', ago(38, '15:10'), settledDebts('手账'), GOODS),
+  voucher('', '海盐书店', '手提袋', ago(26, '16:00'), settledDebts('书袋'), GOODS),
+  voucher('', '云朵烘焙', '两批蛋糕盒', ago(24, '11:20'), settledDebts('蛋糕盒一', '蛋糕盒二'), {
+    ...GOODS,
+    discount: 50,
+  }),
 ]
 
 const payments = [
-  voucher('', '蓝桥油墨', '油墨款', ago(46, '9:30'), settled('油墨一'), GOODS),
-  voucher('', '松针纸业', '纸款', ago(31, '10:00'), settled('卡纸一'), GOODS),
-  voucher('', '松针纸业', '牛皮纸款', ago(12, '10:15'), settled('牛皮纸'), GOODS),
+  voucher('', '蓝桥油墨', '油墨款', ago(46, '9:30'), settledDebts('油墨一'), GOODS),
+  voucher('', '松针纸业', '纸款', ago(31, '10:00'), settledDebts('卡纸一'), GOODS),
+  voucher('', '松针纸业', '牛皮纸款', ago(12, '10:15'), settledDebts('牛皮纸'), GOODS),
 ]
 
 const claims = [
-  voucher('车费', '孟冬至', '送样车费', ago(6, '18:20'), spent(['打车', '往返', 2, 38, '次', '木棉文具送样']), {
+  voucher('车费', '孟冬至', '送样车费', ago(6, '18:20'), expenses(['打车', '往返', 2, 38, '次', '木棉文具送样']), {
     startDate: ago(6, '18:20'),
     audit: APPROVED,
   }),
@@ -36,7 +40,7 @@ const claims = [
     '秦谷雨',
     '仓库用品',
     ago(3, '12:10'),
-    spent(['胶带', '60mm', 36, 2.5, '卷'], ['标签', '100*70', 10, 6.8, '卷']),
+    expenses(['胶带', '60mm', 36, 2.5, '卷'], ['标签', '100*70', 10, 6.8, '卷']),
     {
       startDate: ago(3, '12:10'),
       audit: PENDING,

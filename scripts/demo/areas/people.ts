@@ -1,4 +1,4 @@
-/** What the boss and the trial user have for themselves: their chat, addresses, a resume, feedback and a complaint. */
+/** The private records of the boss and the trial user: their chat, addresses, a resume, feedback and a complaint. */
 import { TEXT } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Sheet } from '../sheet.ts'
@@ -8,7 +8,7 @@ import { ago, minutesAgo } from '../time.ts'
 const FOLLOWED = '1'
 const MINUTES_A_DAY = 1440
 
-const talk: [by: 'boss' | 'trial', minutes: number, text: string][] = [
+const readMessages: [by: 'boss' | 'trial', minutes: number, text: string][] = [
   ['boss', 2 * MINUTES_A_DAY + 190, '小山茶铺的返单排到哪天了？'],
   ['trial', 2 * MINUTES_A_DAY + 184, '后天下午能出，差烫金'],
   ['boss', 2 * MINUTES_A_DAY + 183, '好，我跟江小雪说一声'],
@@ -19,12 +19,12 @@ const talk: [by: 'boss' | 'trial', minutes: number, text: string][] = [
   ['boss', 92, '辛苦了 👍'],
 ]
 
-const unread: typeof talk = [
+const unreadMessages: typeof readMessages = [
   ['boss', 14, '下午三点开个短会，聊聊拼图盒的磁吸'],
   ['boss', 13, '叫上秋分'],
 ]
 
-const said = (me: string, sender: Doc, [by, minutes, content]: (typeof talk)[number], at: number) => ({
+const messageOf = (me: string, sender: Doc, [by, minutes, content]: (typeof readMessages)[number], at: number) => ({
   hasBeenSentId: `send${by}${at}`,
   content,
   images: sender.images ?? '',
@@ -37,13 +37,21 @@ const said = (me: string, sender: Doc, [by, minutes, content]: (typeof talk)[num
 function friend(me: 'boss' | 'trial', people: Record<string, Doc>): Sheet {
   const { _id, nickname, telphone, city, sex, birthday, clan, signature, images } =
     people[me === 'boss' ? 'trial' : 'boss']!
-  const log = talk.map((message, at) => said(me, people[message[0]]!, message, at))
-  const known = { nickname, telphone, city, sex, birthday, clan, signature, images }
-  const row = { ...known, nickname_fid: _id, tpye: '个人', label: '同事', state: FOLLOWED, log, register_date: ago(80) }
+  const log = readMessages.map((message, at) => messageOf(me, people[message[0]]!, message, at))
+  const profile = { nickname, telphone, city, sex, birthday, clan, signature, images }
+  const row = {
+    ...profile,
+    nickname_fid: _id,
+    tpye: '个人',
+    label: '同事',
+    state: FOLLOWED,
+    log,
+    register_date: ago(80),
+  }
   return { tbname: 'T_friend', rows: [row] }
 }
 
-export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
+export const privateSheetsOfBoss = (people: Record<string, Doc>): Sheet[] => [
   friend('boss', people),
   sheet(
     'T_address',
@@ -78,9 +86,10 @@ export const ofBoss = (people: Record<string, Doc>): Sheet[] => [
   },
 ]
 
-export const unreadFrom = (boss: Doc) => unread.map((message, at) => said('boss', boss, message, talk.length + at))
+export const unreadMessagesFrom = (boss: Doc) =>
+  unreadMessages.map((message, at) => messageOf('boss', boss, message, readMessages.length + at))
 
-export const ofTrial = (people: Record<string, Doc>): Sheet[] => [
+export const privateSheetsOfTrial = (people: Record<string, Doc>): Sheet[] => [
   friend('trial', people),
   sheet(
     'T_feedBack',
