@@ -1,4 +1,4 @@
-/** The user has changed a cell of a spreadsheet page: checks it, and finds the id of the record that it names. */
+/** When the user changes a cell of a spreadsheet page, the app checks it, and looks up the record that it names. */
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
@@ -22,16 +22,16 @@ export interface Change {
   step?: Step
 }
 
-/** The server could not be asked: the value stays, and is checked again before it is saved. */
-const unchecked = passed('')
+/** Without a line to the server the value stays, and is checked again before it is saved. */
+const acceptedForNow = passed('')
 
-/** Resolves why the value was put back; an empty text when it stays. */
+/** Returns why the old value was put back, or an empty text if the new one stays. */
 export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step }: Change): Promise<string> {
   const { grid, fa } = sheet
   const column = grid!.options.columns[x]!
   if (!isEmpty(value)) {
     const y = grid!.yOf(row)
-    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step).catch(() => unchecked)
+    const { result, msg } = await valueCheck(sheet, { x1: x, y1: y, x2: x, y2: y }, step).catch(() => acceptedForNow)
     if (!result) {
       // the user may have typed something else meanwhile
       if (row[x] === value) writeCells(sheet, row, { [column.id]: old }, step)
@@ -47,14 +47,14 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
     }
     writeReference(sheet, row, column, _id, step)
   }
-  if (SUMMED.includes(column.id)) updateDueAmount(sheet, row, step)
+  if (FIELDS_OF_DUE_AMOUNT.includes(column.id)) updateDueAmount(sheet, row, step)
   for (const one of grid!.options.columns)
     if (one.datar?.tbname === fa.tbname && isComboBox(one)) offerUnsavedRows(sheet, one)
   addCandidate(column, value)
   return ''
 }
 
-const SUMMED = ['amount', 'discount']
+const FIELDS_OF_DUE_AMOUNT = ['amount', 'discount']
 
 /** As on the form, a new amount or discount changes what is due. */
 function updateDueAmount(sheet: Sheet, row: Cells, step?: Step) {

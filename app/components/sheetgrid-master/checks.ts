@@ -1,4 +1,4 @@
-/** Checks the cells of a spreadsheet page, by the rules of the form and of the column designer. */
+/** Checks the cells of a spreadsheet page after a change and before the save, as the form and column designer say. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -19,36 +19,36 @@ import type { Step } from './history.ts'
 import { delaySaving, isCellChanged, writeCells, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks a cell, or at the save the row `y1`. Also writes codes such as AA01, which some tables make of a name. */
+/** Checks a cell, or before the save the row `y1`. Also writes codes such as AA01, which some tables make of a name. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
-  // the save names all rows from `y1` on: of two with the same value it refuses only the later one
+  // the save passes all rows from `y1` on: so of two rows with the same value only the later one is refused
   const values = (x: number) =>
     (y1 === y2 ? data : data.slice(0, y1 + 1))
       .map((one) => one[x])
       .filter((value) => typeof value !== 'object' && !isBlank(value))
-  const coded = codeColumn(columns)
+  const codeColumn = findCodeColumn(columns)
   let successes = ''
   let failures = ''
 
-  if (x1 === x2 && x1 === coded.from && !isBlank(row[x1]) && coded.x > 0) {
-    const { result, msg, data: code } = await makeCode(sheet, row, coded)
+  if (x1 === x2 && x1 === codeColumn.from && !isBlank(row[x1]) && codeColumn.x > 0) {
+    const { result, msg, data: code } = await makeCode(sheet, row, codeColumn)
     if (!result) {
       toast(`${columns[x1]!.title} ${msg}请检查！`)
       return failed(msg, '')
     }
-    writeCells(sheet, row, { [columns[coded.x]!.id]: code }, step)
-    successes += ` ${coded.x + 1}.${columns[coded.x]!.title} ${msg}；`
+    writeCells(sheet, row, { [columns[codeColumn.x]!.id]: code }, step)
+    successes += ` ${codeColumn.x + 1}.${columns[codeColumn.x]!.title} ${msg}；`
   }
 
   for (const [x, column] of columns.entries()) {
-    if (x < x1 || x > x2 || x === coded.x) continue
+    if (x < x1 || x > x2 || x === codeColumn.x) continue
     // a column for numbers refuses other texts, also without a check of its own
     if (takesNumber(column) && !isBlank(row[x]) && !isNumeric(row[x])) failures += ` ${x}.${column.title} 请输入数字；`
     const designerChecks = column.valueCheck ?? []
-    // a formula ends the check, and the row passes
+    // if a column has a formula, the check ends here, and the row passes
     if (designerChecks.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
     for (const call of [...checksFor(row, x, column), ...designerChecks.flatMap(parseCheck)]) {
       const given = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
@@ -58,7 +58,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
       if (answer?.result !== false) successes += piece
       else {
         failures += piece
-        if (coded.x >= 0) writeCells(sheet, row, { [columns[coded.x]!.id]: '' }, step)
+        if (codeColumn.x >= 0) writeCells(sheet, row, { [columns[codeColumn.x]!.id]: '' }, step)
       }
     }
   }
@@ -71,7 +71,7 @@ export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
-/** Only changed values are checked. Whether a value is taken (`isNoRepeat`) the server checks at the save. */
+/** Only changed values are checked. The server checks at the save whether a value exists already (`isNoRepeat`). */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!isCellChanged(row, x)) return []
   const most = maxLengthOf(column, storedRows.get(row)?.cells[x])
@@ -83,7 +83,7 @@ function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
 const FILLED_BY_SHEET = ['str', 'findArray', 'fa', 'ind', 'myCol', 'tableArray', 'zuvEvt', 'datar']
 
-/** For example "isNumRange(str, 1, 9)", as the column designer stores it. An unknown name is no check. */
+/** For example "isNumRange(str, 1, 9)", as the column designer stores it. Unknown names are ignored. */
 function parseCheck(text: string): CheckCall[] {
   const [, name = '', list = ''] = CALL.exec(text) ?? []
   const isTyped = (word: string) => word !== '' && !FILLED_BY_SHEET.includes(word)
@@ -103,27 +103,27 @@ const codeRequest = ({ fa }: Sheet, { id }: Column): Datar => ({
 })
 
 /** In the column designer a column can hold codes, which the app makes from the text of another column. */
-interface Coded {
+interface CodeColumn {
   x: number
   from: number
   len: string
 }
 
-function codeColumn(columns: Column[]): Coded {
+function findCodeColumn(columns: Column[]): CodeColumn {
   const typeOf = (column: Column) => (column.valueType as Doc[] | undefined)?.[0]
   const x = columns.findIndex((column) => typeOf(column)?.name === '编码(AA01)')
   const [title, len] = typeOf(columns[x] ?? ({} as Column))?.funs?.[0]?.parameter ?? []
   return { x, from: title ? columns.findIndex((column) => column.title === title) : -1, len }
 }
 
-function makeCode(sheet: Sheet, row: Cells, { x, from, len }: Coded): Promise<CheckResult> {
+function makeCode(sheet: Sheet, row: Cells, { x, from, len }: CodeColumn): Promise<CheckResult> {
   const { columns, data } = sheet.grid!.options
-  const taken = data.filter((one) => one !== row).map((one) => one[x])
+  const otherCodes = data.filter((one) => one !== row).map((one) => one[x])
   return check.EngCodeNumber(
     columns[from]!.title,
     len,
     { datar: codeRequest(sheet, columns[x]!), list: [] },
-    taken,
+    otherCodes,
     sheet.fa,
     recordOf(sheet, row),
   )

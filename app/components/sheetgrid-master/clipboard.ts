@@ -19,8 +19,8 @@ import { blankRow, delaySaving, referenceOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
-const MOST_NAMED = 8
-const AT_ONCE = 50 // rows that are filled before the user sees again how far it is
+const MOST_REFUSALS_SHOWN = 8
+const ROWS_AT_ONCE = 50 // after so many filled rows the user sees the progress
 
 export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
@@ -51,17 +51,17 @@ export const paste = (sheet: Sheet, text: string) => delaySaving(sheet, fillFrom
 async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
-  const given = fromTable(text)
+  const copiedLines = fromTable(text)
   // a single value fills a whole column
-  if (given.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.hasPasteFailed = true)
-  const lines = repeatToFill(sheet, given)
+  if (copiedLines.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.hasPasteFailed = true)
+  const lines = repeatToFill(sheet, copiedLines)
   const { x1, y1: start } = sheet.block
-  const first = grid.options.data[start]!
+  const firstRow = grid.options.data[start]!
   // without the records under the paste, its rows would be added as new ones
   if (start <= grid.lastFilledRow && !(await loadBelow(sheet, start, lines.length)))
     return void (sheet.hasPasteFailed = true)
   // meanwhile the first row may have moved, and the user may have selected other cells
-  const y1 = grid.yOf(first)
+  const y1 = grid.yOf(firstRow)
   const existing = grid.rows(y1).slice(0, lines.length)
   const missing = lines.length - existing.length
   if (existing.some((row) => isLocked(sheet, row)) || (missing && !mayChange(sheet.fa, false))) return toast(NO_RIGHT)
@@ -72,22 +72,22 @@ async function fillFrom(sheet: Sheet, text: string) {
   const step = new Step()
   addToHistory(sheet, step)
   const isOwnCopy = text.replaceAll('\r\n', '\n') === lastCopy?.text
-  const refused = new Set<string>()
-  const cells = cellsFor(sheet, x1, lines, rows, isOwnCopy, refused)
+  const refusedTexts = new Set<string>()
+  const cells = cellsFor(sheet, x1, lines, rows, isOwnCopy, refusedTexts)
   const forgetNames = lookUpNames(sheet.fa, grid.options.columns, cells.flat())
   const fillAll = async (say?: Say) => {
-    for (let at = 0; at < cells.length; at += AT_ONCE) {
+    for (let at = 0; at < cells.length; at += ROWS_AT_ONCE) {
       say?.(`${at}/${lines.length}条`)
       // lets the phone draw the progress
       if (say) await pause()
-      const some = cells.slice(at, at + AT_ONCE).flat()
+      const some = cells.slice(at, at + ROWS_AT_ONCE).flat()
       for (const answer of await Promise.all(some.map((one) => pasteCell(sheet, one, step))))
-        if (answer) refused.add(answer)
+        if (answer) refusedTexts.add(answer)
     }
   }
   sheet.isPasting = true
   try {
-    await (lines.length > AT_ONCE ? waitFor(fillAll) : fillAll())
+    await (lines.length > ROWS_AT_ONCE ? waitFor(fillAll) : fillAll())
   } finally {
     sheet.isPasting = false
     forgetNames()
@@ -95,8 +95,8 @@ async function fillFrom(sheet: Sheet, text: string) {
   for (const x of new Set(cells.flat().map((one) => one.x))) calculate(sheet, { x1: x, y1, x2: x, y2: y1 })
   grid.fit(rows)
   if (rows.some((row) => lacksLines(sheet, row))) toast(NEEDS_LINES)
-  if (!refused.size) return
-  await modal({ title: '这些内容没有填入', content: listed([...refused]), showCancel: false })
+  if (!refusedTexts.size) return
+  await modal({ title: '这些内容没有填入', content: firstLinesOf([...refusedTexts]), showCancel: false })
   // the message has taken the focus from the sheet
   select(sheet, sheet.ends!.from, sheet.ends!.to)
 }
@@ -111,17 +111,17 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** The user copied these cells here, with their hidden columns, and has changed them in another program. */
+/** Whether the user copied these cells here, with hidden columns, and has changed them in another program. */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
   const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
-  const unseen = (line: string[]) => hidden.map((k) => line[k]).join('\t')
-  const copied = new Set(fromTable(text).map(unseen))
+  const hiddenTexts = (line: string[]) => hidden.map((k) => line[k]).join('\t')
+  const copied = new Set(fromTable(text).map(hiddenTexts))
   return (
     hidden.length > 0 &&
     lines.every((line) => line.length === columns.length) &&
-    lines.some((line) => copied.has(unseen(line)))
+    lines.some((line) => copied.has(hiddenTexts(line)))
   )
 }
 
@@ -131,20 +131,22 @@ function cellsFor(
   lines: string[][],
   rows: Cells[],
   isOwnCopy: boolean,
-  refused: Set<string>,
+  refusedTexts: Set<string>,
 ): Pasted[][] {
   const grid = sheet.grid!
   const { columns } = grid.options
   const isChangedCopy = !isOwnCopy && wasChangedOutside(columns[x1]!, lines)
-  const places = columns.flatMap(({ hidden }, x) => (x >= x1 && (isOwnCopy || isChangedCopy || !hidden) ? [x] : []))
+  const targetColumns = columns.flatMap(({ hidden }, x) =>
+    x >= x1 && (isOwnCopy || isChangedCopy || !hidden) ? [x] : [],
+  )
   return lines.map((line, y) => {
     const row = rows[y]!
-    const beyond = isOwnCopy ? [] : line.slice(places.length).filter((text) => text.trim())
-    for (const text of beyond) refused.add(`第${grid.yOf(row) + 1}行 没有列可填：${brief(text.trim())}`)
+    const beyond = isOwnCopy ? [] : line.slice(targetColumns.length).filter((text) => text.trim())
+    for (const text of beyond) refusedTexts.add(`第${grid.yOf(row) + 1}行 没有列可填：${shorten(text.trim())}`)
     const copy = isOwnCopy ? lastCopy?.rows[y % lastCopy.rows.length] : undefined
-    const cells = line.slice(0, places.length).map((text, k) => {
+    const cells = line.slice(0, targetColumns.length).map((text, k) => {
       const source = copy && { row: copy, column: lastCopy!.columns[k]! }
-      return { row, x: places[k]!, text: text.trim(), source }
+      return { row, x: targetColumns[k]!, text: text.trim(), source }
     })
     // the copy of a record gets a number of its own
     const isNewRecord = isOwnCopy && line.length > 1 && !storedRows.has(row)
@@ -159,23 +161,26 @@ async function pasteCell(sheet: Sheet, { row, x, text, source }: Pasted, step: S
   const { grid } = sheet
   const { columns } = grid!.options
   const column = columns[x]!
-  const before = textOf(row[x], column)
-  if (!source && text === before) return ''
+  const oldText = textOf(row[x], column)
+  if (!source && text === oldText) return ''
   // a copied row includes cells that can't be filled: the user needs no message about them
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
-  const isSame = source?.column === column
+  const isSameColumn = source?.column === column
   // for example, a pasted name must not replace contact persons with their telephone numbers
-  const isProtected = before !== '' && !canBeTyped(column)
-  const value = isSame ? deepCopy(source!.row[x]) : isProtected ? undefined : valueOf(text, column)
-  const reference = isSame ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
+  const isProtected = oldText !== '' && !canBeTyped(column)
+  const value = isSameColumn ? deepCopy(source!.row[x]) : isProtected ? undefined : valueOf(text, column)
+  const reference = isSameColumn ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const reason = value === undefined ? '请重新输入' : await setCell(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''
   // the reason begins with the column, which is named here already
   const [why = ''] = reason.split(`.${column.title} `).slice(1)
-  return `第${grid!.yOf(row) + 1}行 ${column.title}：${brief(text)}${why && `（${why.replace(/；$/, '')}）`}`
+  return `第${grid!.yOf(row) + 1}行 ${column.title}：${shorten(text)}${why && `（${why.replace(/；$/, '')}）`}`
 }
 
-const brief = (text: string) => text.replace(/^(.{16}).+/su, '$1…')
+const shorten = (text: string) => text.replace(/^(.{16}).+/su, '$1…')
 
-const listed = (refused: string[]) =>
-  [...refused.slice(0, MOST_NAMED), ...(refused.length > MOST_NAMED ? [`……共${refused.length}处`] : [])].join('\n')
+const firstLinesOf = (refusedTexts: string[]) =>
+  [
+    ...refusedTexts.slice(0, MOST_REFUSALS_SHOWN),
+    ...(refusedTexts.length > MOST_REFUSALS_SHOWN ? [`……共${refusedTexts.length}处`] : []),
+  ].join('\n')

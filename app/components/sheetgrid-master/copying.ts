@@ -32,10 +32,10 @@ export async function copy(sheet: Sheet): Promise<boolean> {
   return isCopied
 }
 
-/** Whole columns are selected, and some of their rows are not loaded. */
+/** Whether the user has selected whole columns, and some of their rows are not loaded yet. */
 export const lacksRows = (sheet: Sheet) => sheet.ends!.from.y < 0 && hasRowsBelow(sheet)
 
-/** Resolves false when the rows can't be loaded, or the user selects other cells meanwhile. */
+/** Returns false if the rows can't be loaded, or if the user selects other cells meanwhile. */
 export async function loadWholeColumns(sheet: Sheet): Promise<boolean> {
   if (!lacksRows(sheet)) return true
   const ends = sheet.ends!

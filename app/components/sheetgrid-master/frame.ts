@@ -41,14 +41,14 @@ export class Frame {
 
   /** While another page covers the sheet it has no size, and the browser forgets how far it was scrolled. */
   private resized() {
-    const before = this.height
+    const previousHeight = this.height
     this.height = Math.max(this.holder.clientHeight - HEAD, 0)
-    if (!this.height || this.height === before) return
+    if (!this.height || this.height === previousHeight) return
     const { top, left } = this.scrolledTo
     this.onResize()
     this.holder.scrollTo({ top, left })
     // the phone's keyboard has opened over the selected cell
-    if (this.block && this.height < before) this.scrollTo({ x: this.block.x1, y: this.block.y1 })
+    if (this.block && this.height < previousHeight) this.scrollTo({ x: this.block.x1, y: this.block.y1 })
     this.draw()
     this.lines.draw()
   }
@@ -59,13 +59,13 @@ export class Frame {
 
   /** `isMoved`: rows were inserted above the selected cells. The sheet scrolls along, so that they stay in place. */
   frameCells(block: Block, isMoved = false) {
-    const before = this.line
-    const isSeen = before * ROW >= this.scrolledTo.top && before * ROW < this.scrolledTo.top + this.height
+    const previousLine = this.line
+    const isSeen = previousLine * ROW >= this.scrolledTo.top && previousLine * ROW < this.scrolledTo.top + this.height
     this.block = block
     this.draw()
     // the focus stays on the sheet: this tells screen readers which cell is selected
     this.holder.parentElement!.setAttribute('aria-activedescendant', this.lines.idOf(this.line, block.x1))
-    if (isMoved && isSeen && this.line < Infinity) this.holder.scrollTop += (this.line - before) * ROW
+    if (isMoved && isSeen && this.line < Infinity) this.holder.scrollTop += (this.line - previousLine) * ROW
   }
 
   draw() {

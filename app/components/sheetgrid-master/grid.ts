@@ -43,11 +43,11 @@ export class Grid {
   /** These rows stay in sight, whatever the user types into them. */
   private foundRows = new WeakSet<Cells>()
 
-  /** `refused` tells which cell of a row was refused at the last save; -1 when it was no single one. */
+  /** `refusedColumnOf` tells which cell of a row was refused at the last save; -1 if it was the whole row. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,
-    refused: (row: Cells) => number | undefined,
+    refusedColumnOf: (row: Cells) => number | undefined,
   ) {
     this.keepEmptyRow()
     host.role = 'grid'
@@ -57,7 +57,7 @@ export class Grid {
     const count = () => this.foundPlaces?.length ?? data.length
     const at = (line: number) => {
       const y = this.foundPlaces?.[line] ?? line
-      return { row: data[y]!, y, refusedColumn: refused(data[y]!) }
+      return { row: data[y]!, y, refusedColumn: refusedColumnOf(data[y]!) }
     }
     this.widths = new Widths(host, columns)
     this.titles = new Titles(holder, this.widths, {
@@ -108,7 +108,7 @@ export class Grid {
     return y + lines in this.options.data ? y + lines : undefined
   }
 
-  /** The same, but at most the first or the last row. */
+  /** Like `rowFrom`, but stops at the first and at the last row. */
   rowNear(y: number, lines: number): number {
     const places = this.foundPlaces ?? this.options.data
     const from = this.foundPlaces ? this.foundPlaces.indexOf(y) : y

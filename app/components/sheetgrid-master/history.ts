@@ -3,28 +3,28 @@ import { markRaw } from 'vue'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import type { Sheet } from './sheet.ts'
 
-/** One change by the user and all that follows from it: the value of each cell before. */
+/** One change by the user and all that follows from it, with the old value of each cell. */
 export class Step {
-  private readonly before = new Map<Cells, Map<number, unknown>>()
+  private readonly oldValues = new Map<Cells, Map<number, unknown>>()
 
   /** Call it before a cell gets another value. */
   remember(row: Cells, x: number) {
-    const cells = this.before.get(row) ?? new Map<number, unknown>()
+    const cells = this.oldValues.get(row) ?? new Map<number, unknown>()
     if (!cells.has(x)) cells.set(x, row[x])
-    this.before.set(row, cells)
+    this.oldValues.set(row, cells)
   }
 
   /** Undoes the step, or does it again. Returns the rows and columns that it has changed. */
   swap() {
     const columns = new Set<number>()
-    for (const [row, cells] of this.before) {
+    for (const [row, cells] of this.oldValues) {
       for (const [x, value] of cells) {
         cells.set(x, row[x] ?? '')
         row[x] = value ?? ''
         columns.add(x)
       }
     }
-    return { rows: [...this.before.keys()], columns: [...columns].sort((a, b) => a - b) }
+    return { rows: [...this.oldValues.keys()], columns: [...columns].sort((a, b) => a - b) }
   }
 }
 

@@ -1,4 +1,4 @@
-/** What keys do in a spreadsheet page. Other keys do what they do in any browser. */
+/** The keys that a spreadsheet page handles itself, such as arrows and Ctrl+Z. The browser handles all others. */
 import { asksForMenu } from '#app/kit/long-press.ts'
 import { loadWholeColumns } from './copying.ts'
 import type { Spot } from './grid.ts'

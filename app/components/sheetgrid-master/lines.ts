@@ -4,13 +4,13 @@ import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { HEAD } from './titles.ts'
 import { widthOfText } from './widths.ts'
-import type { Shown, Widths } from './widths.ts'
+import type { ShownColumn, Widths } from './widths.ts'
 
 /** Pixels: a row is as high as a fingertip. */
 export const ROW = 44
 /** Rows are drawn in groups of four: so a phone scrolls more evenly. */
 const GROUP = 4
-/** So many groups are drawn above and below those in sight. */
+/** Groups that are drawn above those in sight, and as many below. */
 const SPARE = 2
 
 /** While the user searches, `place` counts only the rows that are found, and `y` all rows of the sheet. */
@@ -44,15 +44,15 @@ export class Lines {
   /** One element holds the first halves of all rows: one for each row would slow a phone down. */
   private readonly allHalves: Halves
   private readonly emptyNote: HTMLElement
-  private titles: Shown[] = []
-  private readonly drawn = new Map<number, Group>()
-  private changed = new Set<Cells>()
-  private hasChanged = false // all rows, and maybe their number
+  private titles: ShownColumn[] = []
+  private readonly drawnGroups = new Map<number, Group>()
+  private changedRows = new Set<Cells>()
+  private mustRedrawAll = false
   private nextFrame = 0
 
   constructor(
     private readonly holder: HTMLElement,
-    private readonly shown: Content,
+    private readonly content: Content,
     private readonly placeholder: () => string,
   ) {
     this.body = this.box('rowgroup', 'sheet-rows')
@@ -63,7 +63,7 @@ export class Lines {
   }
 
   get height() {
-    return this.shown.count() * ROW
+    return this.content.count() * ROW
   }
 
   applyWidths({ numbers, shown }: Widths) {
@@ -77,9 +77,9 @@ export class Lines {
 
   /** Draws these rows anew, or all, with the next frame of the browser: thousands may change at once. */
   refresh(rows?: Cells[]) {
-    if (rows) for (const row of rows) this.changed.add(row)
+    if (rows) for (const row of rows) this.changedRows.add(row)
     else {
-      this.hasChanged = true
+      this.mustRedrawAll = true
       // at once, so that the sheet can scroll to a new row
       this.body.style.height = `${this.height}px`
       this.emptyNote.hidden = this.height > 0
@@ -89,11 +89,11 @@ export class Lines {
   }
 
   private redraw() {
-    for (const { lines } of this.drawn.values())
-      for (const line of lines) if (this.hasChanged || this.changed.has(line.row!)) this.fillLine(line)
-    if (this.hasChanged) this.draw()
-    this.changed.clear()
-    this.hasChanged = false
+    for (const { lines } of this.drawnGroups.values())
+      for (const line of lines) if (this.mustRedrawAll || this.changedRows.has(line.row!)) this.fillLine(line)
+    if (this.mustRedrawAll) this.draw()
+    this.changedRows.clear()
+    this.mustRedrawAll = false
     this.nextFrame = 0
   }
 
@@ -105,14 +105,14 @@ export class Lines {
     const last = Math.min(Math.ceil(this.height / height), first + inSight + 2 * SPARE + 1) - 1
     this.removeGroups((at) => at < first || at > last)
     let below: Group | undefined
-    for (let at = last; at >= first; at--) below = this.drawn.get(at) ?? this.addGroup(at, below)
+    for (let at = last; at >= first; at--) below = this.drawnGroups.get(at) ?? this.addGroup(at, below)
   }
 
   private removeGroups(isGone: (at: number) => boolean) {
-    for (const [at, { halves }] of this.drawn) {
+    for (const [at, { halves }] of this.drawnGroups) {
       if (!isGone(at)) continue
       for (const half of halves) half.remove()
-      this.drawn.delete(at)
+      this.drawnGroups.delete(at)
     }
   }
 
@@ -126,7 +126,7 @@ export class Lines {
       return half
     }
     const group: Group = { halves: [halfOf(0), halfOf(1)], lines }
-    this.drawn.set(at, group)
+    this.drawnGroups.set(at, group)
     return group
   }
 
@@ -155,11 +155,11 @@ export class Lines {
 
   private fillLine(line: Line) {
     const { number, cells, halves, place } = line
-    const isThere = place < this.shown.count()
+    const isThere = place < this.content.count()
     for (const half of halves) half.hidden = !isThere
     line.row = undefined
     if (!isThere) return
-    const { row, y, refusedColumn } = this.shown.at(place)
+    const { row, y, refusedColumn } = this.content.at(place)
     line.row = row
     for (const half of halves) half.dataset.y = String(y)
     halves[0].ariaRowIndex = String(y + 1)

@@ -1,4 +1,4 @@
-/** What a cell of a spreadsheet page offers: records of another table, or values that its column has already. */
+/** Finds what a cell of a spreadsheet page offers: records of another table, or values that its column has already. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -48,8 +48,8 @@ export function prepareLookups(fa: PageData) {
 
 /** The values of the column, then the found records. A value that names a found record is offered once, with its id. */
 export function itemsOf({ source = [] }: Column, found: Item[] = []): Item[] {
-  const own = source.map(toItem).filter(({ value }) => value.trim())
-  return [...new Map([...own, ...found].map((one) => [one.value, one])).values()]
+  const columnValues = source.map(toItem).filter(({ value }) => value.trim())
+  return [...new Map([...columnValues, ...found].map((one) => [one.value, one])).values()]
 }
 
 export async function itemsForAnyColumn(): Promise<Item[]> {
@@ -57,7 +57,7 @@ export async function itemsForAnyColumn(): Promise<Item[]> {
   return Object.values(reply?.data ?? {}).map(toItem)
 }
 
-/** Resolves undefined when the server can't be asked. */
+/** Returns undefined without a line to the server. */
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
   const words = wordsIn(text).filter(Boolean)
@@ -73,12 +73,12 @@ export async function search(fa: PageData, column: Column, text: string): Promis
     .filter(({ value }) => value)
 }
 
-/** The searches under way, by name: many cells of a pasted column have the same one. */
+/** The searches under way, by name: many cells of a pasted column have the same name. */
 const nameSearches = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
-/** Resolves the id of the only record with this name, else an empty text. Rejects when the server can't be asked. */
+/** Returns an empty text if no record has this name, or if several have it. Rejects without a line to the server. */
 export function idByName(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
   const answer = nameSearches.get(key) ?? findId(fa, column, String(text)).finally(() => nameSearches.delete(key))
@@ -91,29 +91,29 @@ interface Cell {
   text: string
 }
 
-const MANY = 200 // names in one request
+const NAMES_IN_REQUEST = 200
 
 /** Looks up all pasted names with a few requests. The answers are kept until the returned function is called. */
 export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () => void {
-  const known: string[] = []
+  const keptKeys: string[] = []
   for (const [x, column] of columns.entries()) {
     const names = [...new Set(cells.flatMap((cell) => (cell.x === x && cell.text ? [cell.text] : [])))]
-    const asked = names.length > 1 ? nameFieldOf(column) : undefined
-    if (!asked) continue
-    for (let at = 0; at < names.length; at += MANY) {
-      const some = names.slice(at, at + MANY)
-      const found = recordsByName(fa, asked, some)
+    const nameField = names.length > 1 ? nameFieldOf(column) : undefined
+    if (!nameField) continue
+    for (let at = 0; at < names.length; at += NAMES_IN_REQUEST) {
+      const some = names.slice(at, at + NAMES_IN_REQUEST)
+      const found = recordsByName(fa, nameField, some)
       for (const name of some) {
         const key = keyOf(fa, column, name)
         const answer = found.then((rows) => idIfUnique(rows.filter(({ value }) => value === name)))
         // a cell that is refused for another reason never waits for this answer
         answer.catch(() => {})
         nameSearches.set(key, answer)
-        known.push(key)
+        keptKeys.push(key)
       }
     }
   }
-  return () => known.forEach((key) => nameSearches.delete(key))
+  return () => keptKeys.forEach((key) => nameSearches.delete(key))
 }
 
 function nameFieldOf(column: Column): [tbname: string, field: string] | undefined {

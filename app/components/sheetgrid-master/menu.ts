@@ -36,7 +36,7 @@ const rowEntries: Entry[] = [
   ['deleteSelectedRows', removeSelected],
 ]
 
-const everywhere: Entry[] = [
+const commonEntries: Entry[] = [
   ['copy', (sheet) => (sheet.block ? copy(sheet) : toast(textsFor(sheet.fa).noCellsSelected))],
   ['paste', async (sheet) => paste(sheet, await pasteText())],
   ['saveAs', saveAsFile],
@@ -45,8 +45,8 @@ const everywhere: Entry[] = [
 
 export function menuAt({ x, y }: Spot): Entry[] {
   const isTitle = y < 0 && x >= 0
-  const own = y >= 0 ? rowEntries : isTitle ? columnEntries : []
-  return [...own, ...everywhere.filter(([text]) => text !== 'paste' || canPaste())]
+  const entriesHere = y >= 0 ? rowEntries : isTitle ? columnEntries : []
+  return [...entriesHere, ...commonEntries.filter(([text]) => text !== 'paste' || canPaste())]
 }
 
 function removeSelected(sheet: Sheet) {
@@ -56,8 +56,8 @@ function removeSelected(sheet: Sheet) {
 
 /** A CSV file without titles. By the mark at its beginning other programs know that it is UTF-8. */
 export async function saveAsFile(sheet: Sheet) {
-  const rest = await fetchMissing(sheet)
-  if (!rest) return
-  const [, ...rows] = tableOf(sheet.grid!.options, rest)
+  const unloadedRows = await fetchMissing(sheet)
+  if (!unloadedRows) return
+  const [, ...rows] = tableOf(sheet.grid!.options, unloadedRows)
   openFile(new Blob([`\ufeff${asCsv(rows)}`], { type: 'text/csv' }), 'zuvTable.csv').catch(() => toast('打开文件失败!'))
 }

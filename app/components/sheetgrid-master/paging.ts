@@ -1,4 +1,4 @@
-/** Loads the records of a spreadsheet page as the user scrolls, in the order that he has chosen, or those he seeks. */
+/** Loads the records of a spreadsheet page as the user scrolls, in his order, or only those that he searches for. */
 import { markRaw } from 'vue'
 import { firstFreeRow, setRows, storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -53,31 +53,31 @@ export async function clickLoadMore(sheet: Sheet) {
 
 async function loadNextPage(sheet: Sheet) {
   const { fa } = sheet
-  const before = loadedRows(sheet)
+  const countBefore = loadedRows(sheet)
   // records that colleagues have added or deleted since have shifted the pages
-  fa.page = Math.floor(before / fa.pageSize)
+  fa.page = Math.floor(countBefore / fa.pageSize)
   do {
     fa.page++
     await loadPage(sheet, BELOW_LOADED_ROWS)
-  } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === before)
+  } while (sheet.isLoad === 'more' && !sheet.failed && loadedRows(sheet) === countBefore)
   if (sheet.isLoad === 'noMore' && fa.page > 1) await listMissedRecords(sheet)
 }
 
 /** Records move up into loaded pages when colleagues delete others. At the end the sheet loads what it has missed. */
 async function listMissedRecords(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
-  const known = loadedById(sheet)
-  if (ids.some((id) => !known.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
+  const rowsById = loadedById(sheet)
+  if (ids.some((id) => !rowsById.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
 
-/** Loads until there are `enough` rows from `y` on. Resolves false after a failure, which the user has been told. */
+/** Loads until there are `enough` rows from `y` on. Returns false after a failure, of which the user knows. */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
   const countMissing = () => enough - grid!.rows(y, grid!.lastFilledRow).length
-  const isThere = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && countMissing() <= 0)
+  const areEnoughLoaded = () => !hasRowsBelow(sheet) || (loadedRows(sheet) > 0 && countMissing() <= 0)
   let awaited
-  while (!isThere() && awaited !== sheet.pageLoading) await (awaited = sheet.pageLoading)
-  if (isThere()) return true
+  while (!areEnoughLoaded() && awaited !== sheet.pageLoading) await (awaited = sheet.pageLoading)
+  if (areEnoughLoaded()) return true
   // not even the first rows could be loaded
   if (sheet.failed && !loadedRows(sheet)) {
     toast('加载失败！')
@@ -121,8 +121,8 @@ async function loadListed(sheet: Sheet, listed: Listed) {
   const { fa, grid } = sheet
   sheet.loadMore = false
   try {
-    const known = loadedById(sheet)
-    const unloaded = listed.ids.filter((id) => !known.has(id))
+    const rowsById = loadedById(sheet)
+    const unloaded = listed.ids.filter((id) => !rowsById.has(id))
     const wanted = unloaded.slice(0, fa.pageSize)
     const rows = wanted.length ? await fetchRows(sheet, wanted) : []
     // the server leaves out records that colleagues have deleted
@@ -166,15 +166,15 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   loadmore(sheet, 'bottom')
 }
 
-/** Undefined after a failure. Meanwhile nothing else is loaded. */
+/** Returns undefined after a failure. The sheet loads nothing else at the same time. */
 async function loadTopRows(sheet: Sheet, ids: string[]): Promise<Cells[] | undefined> {
-  const known = loadedById(sheet)
-  const unknown = ids.filter((id) => !known.has(id))
+  const rowsById = loadedById(sheet)
+  const missingIds = ids.filter((id) => !rowsById.has(id))
   sheet.loadMore = false
   try {
-    const rows = unknown.length ? await fetchRows(sheet, unknown) : []
-    for (const row of rows) known.set(storedRows.get(row)!.record._id, row)
-    return ids.flatMap((id) => (known.has(id) ? [known.get(id)!] : []))
+    const rows = missingIds.length ? await fetchRows(sheet, missingIds) : []
+    for (const row of rows) rowsById.set(storedRows.get(row)!.record._id, row)
+    return ids.flatMap((id) => (rowsById.has(id) ? [rowsById.get(id)!] : []))
   } catch {
     toast('加载失败！')
     return undefined

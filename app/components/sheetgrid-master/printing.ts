@@ -15,32 +15,32 @@ import type { Sheet } from './sheet.ts'
 import { fetchMissing } from './unloaded.ts'
 
 /** These signs separate the parts of a print job: in texts, similar ones replace them. */
-const wide: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
-const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => wide[sign]!)
+const similarSigns: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
+const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => similarSigns[sign]!)
 
 /** A stored record may lack its first field. */
 const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || storedRows.has(row))
 
-/** All columns, also hidden ones: titles, the rows in use, and as `rest` the records that the sheet had not loaded. */
-export function tableOf({ columns, data }: GridOptions, rest: Cells[] = []): string[][] {
-  return [columns.map(({ title }) => title), ...textsOf([...rowsInUse(data), ...rest], columns)]
+/** All columns, also hidden ones: titles, the rows in use, and the records that the sheet had not loaded. */
+export function tableOf({ columns, data }: GridOptions, unloadedRows: Cells[] = []): string[][] {
+  return [columns.map(({ title }) => title), ...textsOf([...rowsInUse(data), ...unloadedRows], columns)]
 }
 
 /** For a file, with the same columns as the export of a list. */
-export function fileOf({ fa, grid }: Sheet, rest: Cells[] = []): unknown[][] {
+export function fileOf({ fa, grid }: Sheet, unloadedRows: Cells[] = []): unknown[][] {
   const { columns, data } = grid!.options
   const wanted = exportedColumns(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
   const cell = (row: Cells, column: Column, x: number) =>
     numberIn(textOf(x < 0 ? storedRows.get(row)?.record[column.id] : row[x], column), column)
-  const rows = [...rowsInUse(data), ...rest].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
+  const rows = [...rowsInUse(data), ...unloadedRows].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
   return [wanted.map(({ column }) => column.title), ...rows]
 }
 
 export async function TBprint(sheet: Sheet): Promise<string | false> {
   const { fa, grid } = sheet
-  const rest = await fetchMissing(sheet)
-  if (!rest) return false
-  const [titles, ...rows] = tableOf(grid!.options, rest)
+  const unloadedRows = await fetchMissing(sheet)
+  if (!unloadedRows) return false
+  const [titles, ...rows] = tableOf(grid!.options, unloadedRows)
   const lines = [titles!, ...rows.filter(([first]) => first)].map((cells) => cells.map(escapeSigns).join(';'))
   const empty = (...fields: string[]) => Object.fromEntries(fields.map((field) => [field, '']))
   const contentObj = {

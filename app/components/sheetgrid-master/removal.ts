@@ -1,4 +1,4 @@
-/** The user deletes rows of a spreadsheet page, or all of its table. Before, he reads how many other records use them. */
+/** The user deletes rows of a spreadsheet page, or all records. Before, he is told how many other records use them. */
 import type { Doc } from '#model/request.ts'
 import { erase, unused, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
@@ -26,20 +26,20 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
 
 /** Rows that were never saved only leave the sheet. */
 async function removeRows(sheet: Sheet, rows: Cells[]) {
-  const gone: Cells[] = []
+  const removedRows: Cells[] = []
   const isStored = rows.some((row) => storedRows.has(row))
   for (const row of rows) {
     const record = storedRows.get(row)?.record
     if (record && !(await remove(sheet, record))) break
-    gone.push(row)
+    removedRows.push(row)
   }
-  if (!gone.length) return
-  sheet.grid!.remove(gone)
+  if (!removedRows.length) return
+  sheet.grid!.remove(removedRows)
   if (isStored) emit('listEvent')
-  if (isStored && gone.length === rows.length) toast('删除成功!')
+  if (isStored && removedRows.length === rows.length) toast('删除成功!')
 }
 
-/** Also deletes records that are not loaded. Resolves whether any is gone. */
+/** Also deletes records that are not loaded. Returns whether any record was deleted. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false

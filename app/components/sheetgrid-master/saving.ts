@@ -21,14 +21,14 @@ const SENT_TOGETHER = 6 // changed rows that are sent at the same time
 
 type Refused = [row: Cells, reason: string][]
 
-/** Ends the whole save, after the user has been told why. */
+/** Thrown to end the whole save, after the user has been told why. */
 class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
   const changed = sheet.grid!.options.data.filter(isChanged)
   const refused: Refused = []
   sheet.isSaveUnanswered = false
-  const goesOn = await waitFor((say) => saveAll(sheet, changed, refused, say))
+  const isCompleted = await waitFor((say) => saveAll(sheet, changed, refused, say))
   if (changed.length > refused.length) {
     clearHistory(sheet)
     emit('listEvent')
@@ -36,15 +36,15 @@ export async function UpdateAll(sheet: Sheet) {
   if (refused.some(([, reason]) => reason !== NO_RIGHT))
     await modal({ title: '以下记录未更新', content: sheet.errmsgTest, showCancel: false })
   else if (refused.length) toast(NO_RIGHT)
-  else if (goesOn) {
+  else if (isCompleted) {
     sheet.saveDate = now()
     toast('操作已完成！')
   }
 }
 
 async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say): Promise<boolean> {
-  const fresh = changed.filter((row) => !storedRows.has(row))
-  const goesOn = await sendAll(sheet, changed, refused, say).then(
+  const newRows = changed.filter((row) => !storedRows.has(row))
+  const isCompleted = await sendAll(sheet, changed, refused, say).then(
     () => true,
     (error) => {
       if (error instanceof Stopped) return false
@@ -55,9 +55,9 @@ async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
   // the records are stored, even if their numbers can't be loaded now
   await showNumbers(
     sheet,
-    fresh.filter((row) => storedRows.has(row)),
+    newRows.filter((row) => storedRows.has(row)),
   ).catch(() => {})
-  return goesOn
+  return isCompleted
 }
 
 async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say) {
@@ -70,13 +70,13 @@ async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
     if (reason) refused.push([row, reason])
     else passed.push(row)
   }
-  const fresh = passed.filter((row) => !storedRows.has(row))
-  const stored = passed.filter((row) => storedRows.has(row))
-  for (const group of groups(fresh, GROUP)) {
+  const newRows = passed.filter((row) => !storedRows.has(row))
+  const editedRows = passed.filter((row) => storedRows.has(row))
+  for (const group of groups(newRows, GROUP)) {
     show(group[0]!)
     await addGroup(sheet, group, refused)
   }
-  for (const group of groups(stored, SENT_TOGETHER)) {
+  for (const group of groups(editedRows, SENT_TOGETHER)) {
     show(group[0]!)
     await Promise.all(group.map((row) => saveStored(sheet, row, refused)))
   }
@@ -124,23 +124,25 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * Sends a refused group again without the rows whose values are taken, which the server has named. When several new
- * rows share a value, the first of them may be stored. When the server has named none, each half is sent by itself.
+ * Sends a refused group again without the rows whose values, as the server says, other records have. If several new
+ * rows share a value, the first of them may be stored. If the server has named no value, each half is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options
-  const named = new Map<string, Cells[]>(refusal.split('\n').map((reason) => [reason, []]))
-  const others = rows.filter((row) => !columns.some((column, x) => named.get(repeatMessage(column, row[x]))?.push(row)))
-  if (others.length === rows.length) {
+  const rowsByReason = new Map<string, Cells[]>(refusal.split('\n').map((reason) => [reason, []]))
+  const rowsToSend = rows.filter(
+    (row) => !columns.some((column, x) => rowsByReason.get(repeatMessage(column, row[x]))?.push(row)),
+  )
+  if (rowsToSend.length === rows.length) {
     for (const half of groups(rows, Math.ceil(rows.length / 2))) await addGroup(sheet, half, refused)
     return
   }
-  for (const [reason, [first, ...repeats]] of named)
-    if (repeats.length) others.push(first!)
+  for (const [reason, [first, ...repeats]] of rowsByReason)
+    if (repeats.length) rowsToSend.push(first!)
     else if (first) refused.push([first, reason])
-  if (others.length) await addGroup(sheet, others, refused)
+  if (rowsToSend.length) await addGroup(sheet, rowsToSend, refused)
   const unsent: Cells[] = []
-  for (const [reason, [first, ...repeats]] of named) {
+  for (const [reason, [first, ...repeats]] of rowsByReason) {
     const isStored = storedRows.has(first!) || refused.some(([row, why]) => row === first && why === reason)
     if (isStored) refused.push(...repeats.map((row): Refused[0] => [row, reason]))
     else unsent.push(...repeats)

@@ -97,13 +97,13 @@ export function goTo(sheet: Sheet, spot: Spot, from = spot) {
   sheet.grid!.frame.scrollTo(spot)
 }
 
-/** The user types into such a column, and does not choose from a list or a calendar. */
+/** Whether the user types into this column, and does not choose from a list or a calendar. */
 const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
   !hidden && !readOnly && Boolean(fieldOf(type).reports?.leave) && (!selTbname || selisEdit === true)
 
 /**
  * Enter leads to the cell below, since prices and counts are typed downwards. In a new row it leads to the right, and
- * from its end to the next row. Resolves false when there is no next cell.
+ * from its end to the next row. Returns false if there is no next cell.
  */
 export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const { ex, ey, grid, shown } = sheet

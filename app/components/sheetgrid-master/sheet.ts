@@ -14,7 +14,7 @@ import type { Block, Grid, Spot } from './grid.ts'
 import { emptyHistory } from './history.ts'
 import type { Step } from './history.ts'
 
-/** A page can compute cells from others: called after each change. Saving waits for what it returns. */
+/** By this function a page computes cells from others after each change. Saving waits for the returned promise. */
 export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => unknown
 
 /** A cell by its row itself, since sorting may move it to another place. */
@@ -30,7 +30,7 @@ export interface Typing extends Place {
   words?: string
 }
 
-/** Keys go from cell to cell, replace the value of the selected one, or change it. */
+/** What the next key does: it goes to another cell, replaces the value of the selected one, or changes it. */
 export type Mode = 'selects' | 'replaces' | 'edits'
 
 /** The ids of all records, in the order that the user has chosen, or of the records that his search has found. */
@@ -163,13 +163,13 @@ export function writeReference(
   field = referenceOf(column),
 ) {
   const { columns } = sheet.grid!.options
-  const before = (one: Cells) => storedRows.get(one)?.record[field] ?? ''
+  const storedId = (one: Cells) => storedRows.get(one)?.record[field] ?? ''
   if (!columns.some((one) => one.id === field)) {
-    if (isEmpty(id) && isEmpty(before(row))) return
+    if (isEmpty(id) && isEmpty(storedId(row))) return
     const reference = { type: 'text', title: `${column.title}FID`, width: '100', id: field }
     const flags = { hidden: false, readOnly: true, isEdit: false, isPrint: false }
-    sheet.grid!.addColumn({ ...reference, ...flags }, before)
-    for (const one of sheet.grid!.options.data) storedRows.get(one)?.cells.push(before(one))
+    sheet.grid!.addColumn({ ...reference, ...flags }, storedId)
+    for (const one of sheet.grid!.options.data) storedRows.get(one)?.cells.push(storedId(one))
     sheet.fa.headArr = heads(columns)
   }
   writeCells(sheet, row, { [field]: id }, step)

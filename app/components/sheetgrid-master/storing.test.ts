@@ -7,7 +7,7 @@ import { updateRow } from './storing.ts'
 
 vi.mock(import('#app/common/sheet/sheetRows.ts'), async (original) => ({ ...(await original()), upOldData: vi.fn() }))
 
-test('what the user types while a row is being saved stays, also where the server answers another value', async () => {
+test('what the user types while a row is being saved stays, even if the server answers another value', async () => {
   const columns = ['discount', 'dueAmount'].map((id) => ({ id, title: id, type: 'number' }))
   const row = rowOf({ _id: '1', discount: 0, dueAmount: 90 }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any

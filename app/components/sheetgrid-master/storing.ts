@@ -19,7 +19,7 @@ const ROWS_AT_ONCE = 500 // in one request
 /** If the answer to a new row was lost, the row is sent again with the same key, and the server stores it only once. */
 const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Resolves the id of the record, false when the user is not signed in, an empty text when the record is gone. */
+/** Returns the id; false if the user is not signed in, an empty text if the record has been deleted. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = storedRows.get(row)!.record
   const markStored = keepAsSent(sheet, row)
@@ -35,16 +35,16 @@ export async function updateRow(sheet: Sheet, row: Cells): Promise<string | fals
  */
 async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
-  const before = storedRows.get(row)!.cells
+  const storedCells = storedRows.get(row)!.cells
   const { columns } = sheet.grid!.options
   const changed = columns.flatMap(({ id }, x) => (id in content ? [x] : []))
   const amounts = changed.filter((x) => fieldOf(columns[x]!.type).numeric)
-  const lists = changed.filter((x) => isList(columns[x]!, row[x], before[x]))
-  const seen = [...amounts, ...lists].map((x) => [columns[x]!.id, before[x]])
+  const lists = changed.filter((x) => isList(columns[x]!, row[x], storedCells[x]))
+  const seen = [...amounts, ...lists].map((x) => [columns[x]!.id, storedCells[x]])
   const sent = { ...content, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) }
   return sendFields(sheet, _id, sent).catch((error) => {
     const amountsNow: string[] | undefined = error.agree
-    if (amountsNow) for (const [at, x] of amounts.entries()) before[x] = Number(amountsNow[at])
+    if (amountsNow) for (const [at, x] of amounts.entries()) storedCells[x] = Number(amountsNow[at])
     throw error
   })
 }
@@ -54,7 +54,7 @@ async function sendFields(sheet: Sheet, _id: string, content: Doc): Promise<Doc 
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-/** Stores all these new rows or none. Resolves false when the user is not signed in. */
+/** Stores all these new rows or none. Returns false if the user is not signed in. */
 export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   const markStored = rows.map((row) => keepAsSent(sheet, row))
   const records = rows.map((row) => {
@@ -73,7 +73,7 @@ export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   return true
 }
 
-/** The returned function marks the row as stored, as it is now. What the user types meanwhile is still to be saved. */
+/** The returned function marks the present values as stored. What the user types meanwhile is still to be saved. */
 function keepAsSent(sheet: Sheet, row: Cells) {
   const cells = [...row]
   const record = { ...storedRows.get(row)?.record, ...recordOf(sheet, row) }

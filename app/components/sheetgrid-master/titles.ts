@@ -1,18 +1,18 @@
 /** The column titles of a spreadsheet page: the first one stays in sight. The user drags their edges. */
-import type { Shown, Widths } from './widths.ts'
+import type { ShownColumn, Widths } from './widths.ts'
 
 export const HEAD = 45 // the height of the titles in pixels
 
 export class Titles {
   private readonly fixed: Element
   private readonly others: Element
-  private drawn = 0
+  private drawnCount = 0
 
   /** `changed`: the user has dragged an edge; `fit`: he has double-clicked it. */
   constructor(
     holder: HTMLElement,
     private readonly widths: Widths,
-    private readonly on: { changed: () => void; fit: (one: Shown) => void },
+    private readonly on: { changed: () => void; fit: (one: ShownColumn) => void },
   ) {
     holder.insertAdjacentHTML(
       'beforeend',
@@ -28,11 +28,12 @@ export class Titles {
 
   draw() {
     const { shown } = this.widths
-    for (const one of shown.slice(this.drawn)) (one === shown[0] ? this.fixed : this.others).append(this.title(one))
-    this.drawn = shown.length
+    for (const one of shown.slice(this.drawnCount))
+      (one === shown[0] ? this.fixed : this.others).append(this.title(one))
+    this.drawnCount = shown.length
   }
 
-  private title(one: Shown) {
+  private title(one: ShownColumn) {
     const { ownerDocument } = this.fixed
     const title = ownerDocument.createElement('div')
     title.className = 'sheet-title'
@@ -43,7 +44,7 @@ export class Titles {
     return title
   }
 
-  private edge(one: Shown, edge: HTMLElement) {
+  private edge(one: ShownColumn, edge: HTMLElement) {
     let offset = 0
     const stop = (event: Event) => event.stopPropagation()
     edge.addEventListener('pointerdown', (event) => {

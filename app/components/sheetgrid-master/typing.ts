@@ -110,7 +110,7 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
   // the form of an article stays open after a save, and tells by this event what was saved
   const onMessage = (event: string, payload: unknown) => event === 'someEvent' && fillIn(payload)
   const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, onMessage))
-  // a user who comes back without a save brings only the record of the form
+  // if the user comes back without saving, the answer is only the record of the form
   if (Array.isArray(answer)) fillIn(answer)
 }
 

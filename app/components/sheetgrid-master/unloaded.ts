@@ -70,7 +70,7 @@ function conditionFor(text: string, column: Column) {
   return find ? find(text, column) : value && like(text)
 }
 
-/** Leaves out the records that colleagues have deleted meanwhile. */
+/** The result lacks records that colleagues have deleted meanwhile. */
 export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
   const matchObj = { _id: { $in: ids }, ...ownerFilter(sheet) }
   const records = await recordsWith(sheet.fa, { matchObj, page: 1, pageSize: ids.length })
@@ -80,18 +80,18 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 }
 
 /**
- * Loads the records that the sheet lacks, or at most `most` of the ones whose ids `listed` finds. The user sees the
- * progress, and can stop it. Resolves undefined when he does, and after a failure.
+ * Loads the records that the sheet lacks, or at most `most` of the ones that `findIds` names. The user sees the
+ * progress, and can stop it. Returns undefined if he does, and after a failure.
  */
-export async function fetchMissing(sheet: Sheet, listed = allIds, most = Infinity): Promise<Cells[] | undefined> {
+export async function fetchMissing(sheet: Sheet, findIds = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
   // a sheet that was loaded to its end mostly lacks nothing: the progress shows only if colleagues have added records
   if (!isFullyLoaded(sheet)) sheet.fetching = progress
   try {
-    const known = loadedById(sheet)
-    const ids = (await listed(sheet)).filter((id) => !known.has(id)).slice(0, most)
+    const loadedRows = loadedById(sheet)
+    const ids = (await findIds(sheet)).filter((id) => !loadedRows.has(id)).slice(0, most)
     progress.all = ids.length
     if (ids.length) sheet.fetching = progress
     for (let at = 0; at < ids.length && !progress.isStopped; at += AT_ONCE) {

@@ -12,8 +12,8 @@ const WIDEST = 220
 /** The first column stays in sight beside the row numbers, and takes at most this part of the screen. */
 const SHARE_OF_FIRST = 0.36
 
-/** A visible column, and its place among all. */
-export interface Shown {
+/** A visible column, and its place among all columns. */
+export interface ShownColumn {
   x: number
   column: Column
   width: number
@@ -24,7 +24,7 @@ let letterWidth = 15
 const isWide = (one: string) => one >= '\u2000' || 'MWmw@%'.includes(one)
 const isCapital = (one: string) => one >= 'A' && one <= 'Z'
 
-/** An estimate: to measure thousands of texts would take a phone too long. */
+/** Only an estimate: measuring thousands of texts would take a phone too long. */
 export function widthOfText(text: string) {
   let letters = 0
   for (const one of text) letters += isWide(one) ? 1 : isCapital(one) ? 0.75 : 0.6
@@ -34,7 +34,7 @@ export function widthOfText(text: string) {
 const mostForFirst = () => Math.max(innerWidth * SHARE_OF_FIRST, USUAL_WIDTH)
 
 export class Widths {
-  shown: Shown[] = []
+  shown: ShownColumn[] = []
   readonly numbers: number
 
   constructor(
@@ -66,11 +66,11 @@ export class Widths {
     return { left, width }
   }
 
-  set(one: Shown, width: number) {
+  set(one: ShownColumn, width: number) {
     one.width = Math.max(Math.round(width), NARROWEST)
   }
 
-  fitOne(one: Shown, rows: Cells[]) {
+  fitOne(one: ShownColumn, rows: Cells[]) {
     this.set(one, this.needed(one, rows, innerWidth))
   }
 
@@ -88,7 +88,7 @@ export class Widths {
     if (first && first.width > innerWidth / 2) this.set(first, mostForFirst())
   }
 
-  private needed(one: Shown, rows: Cells[], most: number) {
+  private needed(one: ShownColumn, rows: Cells[], most: number) {
     const { x, column } = one
     let longest = widthOfText(column.title)
     for (const row of rows) longest = Math.max(longest, widthOfText(textOf(row[x], column)))
