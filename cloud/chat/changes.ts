@@ -4,7 +4,7 @@ import { CHATS, GONE, writeNotice } from '#model/socket.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
-/** Other changes of the user's chats wait until this one is stored. Resolves its time, later than any before it. */
+/** Other changes of the user's chats wait until this one is stored. Returns a time that is later than theirs. */
 export async function lockChats(tx: Database, uid: string): Promise<number> {
   const [{ at }] = await tx.query<{ at: number }>(sql`
     insert into chat_turns (uid, at) values (${uid}::text, ${now()}::numeric)

@@ -13,26 +13,27 @@ const logFields = endlessFields(FRIENDS)
 
 export const addFriends: Writer = async (write, writeAsUsual) => {
   const { datar } = write
-  const asked = [datar.contentObj].flat() as Doc[]
-  if (asked.length > MOST_AT_ONCE) throw new Refusal(`一次最多添加${MOST_AT_ONCE}位好友`, 413)
+  const sentFriends = [datar.contentObj].flat() as Doc[]
+  if (sentFriends.length > MOST_AT_ONCE) throw new Refusal(`一次最多添加${MOST_AT_ONCE}位好友`, 413)
   return inTurn(write, async (at) => {
     const { db, me } = write
-    const friends = await friendsAmong(db, me.uid, asked.map((one) => one?.nickname_fid).filter(Boolean))
+    const friends = await friendsAmong(db, me.uid, sentFriends.map((one) => one?.nickname_fid).filter(Boolean))
     // a friend without an account has no id: each one is a new friend
-    const contacts = asked.map((one, place) => one?.nickname_fid || place)
-    const fresh = new Map<unknown, Doc>()
-    for (const [place, one] of asked.entries()) if (!friends.has(contacts[place])) fresh.set(contacts[place], one)
-    await followAgain(db, friends, asked, at)
-    const added = await add(write, [...fresh.values()], at, writeAsUsual)
-    const idOf = new Map([...fresh.keys()].map((contact, place) => [contact, added[place]!]))
+    const contacts = sentFriends.map((one, place) => one?.nickname_fid || place)
+    const newFriends = new Map<unknown, Doc>()
+    for (const [place, one] of sentFriends.entries())
+      if (!friends.has(contacts[place])) newFriends.set(contacts[place], one)
+    await followAgain(db, friends, sentFriends, at)
+    const newIds = await storeFriends(write, [...newFriends.values()], at, writeAsUsual)
+    const idOf = new Map([...newFriends.keys()].map((contact, place) => [contact, newIds[place]!]))
     const ids = contacts.map((contact) => friends.get(contact)?._id ?? idOf.get(contact)!)
     return Array.isArray(datar.contentObj) ? { ids } : { id: ids[0] }
   })
 }
 
-/** A person who has written to the user before is in his list already. */
-async function followAgain(db: Database, friends: Map<unknown, Doc>, asked: Doc[], at: number) {
-  const followed = asked.filter((one) => friends.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
+/** Marks friends as followed who are in the user's list already, as strangers who have written to him. */
+async function followAgain(db: Database, friends: Map<unknown, Doc>, sentFriends: Doc[], at: number) {
+  const followed = sentFriends.filter((one) => friends.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
   await merge(
     db,
     FRIENDS,
@@ -40,20 +41,25 @@ async function followAgain(db: Database, friends: Map<unknown, Doc>, asked: Doc[
   )
 }
 
-async function add(write: Write, friends: Doc[], at: number, writeAsUsual: (write: Write) => Promise<ZsgcData>) {
+async function storeFriends(
+  write: Write,
+  friends: Doc[],
+  at: number,
+  writeAsUsual: (write: Write) => Promise<ZsgcData>,
+) {
   const { db, me, datar } = write
   const emptied = Object.fromEntries(logFields.map(([field]) => [field, []]))
   const contentObj = friends.map((friend) => ({ ...friend, ...emptied, up_time: at }))
   const ids = (await writeAsUsual({ ...write, datar: { ...datar, contentObj } })).ids!
   for (const [field, items] of logFields)
     for (const [place, friend] of friends.entries()) {
-      const said = itemsIn(friend[field])
-      if (said.length) await appendItems(db, items, { uid: me.uid, sid: ids[place]! }, at, said)
+      const messages = itemsIn(friend[field])
+      if (messages.length) await appendItems(db, items, { uid: me.uid, sid: ids[place]! }, at, messages)
     }
   return ids
 }
 
-/** A change can empty a friend's chat log, and no more: messages may have come since the form was opened. */
+/** A form with a friend can empty his chat log, but not change it: messages may have come since it was opened. */
 export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { nickname_fid: _stays, $push, ...content } = (datar.contentObj ?? {}) as Doc
@@ -74,18 +80,20 @@ export const removeFriends: Writer = (write, writeAsUsual) =>
   inTurn(write, async () => {
     const friends = await friendsInRequest(write)
     const answer = await writeAsUsual(write)
-    const left = new Set((await find(write.db, FRIENDS, among(friends), { fields: ['_id'] })).map(({ _id }) => _id))
-    const gone = friends.filter(({ _id }) => !left.has(_id))
-    for (const [, items] of logFields) if (gone.length) await deleteItems(write.db, items, gone)
+    const remainingIds = new Set(
+      (await find(write.db, FRIENDS, withIdsOf(friends), { fields: ['_id'] })).map(({ _id }) => _id),
+    )
+    const deletedFriends = friends.filter(({ _id }) => !remainingIds.has(_id))
+    for (const [, items] of logFields) if (deletedFriends.length) await deleteItems(write.db, items, deletedFriends)
     await notifyOfDeletion(
       write.db,
       write.me.uid,
-      gone.map(({ _id }) => _id),
+      deletedFriends.map(({ _id }) => _id),
     )
     return answer
   })
 
-/** A message that a user deletes leaves his own log, on all his devices. */
+/** Deletes messages from the user's own log, on all his devices. His friends keep theirs. */
 export const removeMessages: Writer = (write, writeAsUsual) =>
   inTurn(write, async (at) => {
     const { db, me, datar } = write
@@ -117,17 +125,17 @@ async function inTurn({ db, me }: Write, work: (at: number) => Promise<ZsgcData>
 const itemsIn = (value: unknown): Doc[] =>
   [value].flat().filter((one): one is Doc => typeof one === 'object' && one !== null)
 
-const among = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) => _id) } })
+const withIdsOf = (friends: Doc[]): Filter => ({ _id: { $in: friends.map(({ _id }) => _id) } })
 
 const friendsInRequest = ({ db, me, datar }: Write) =>
   find(db, FRIENDS, { $and: [datar.matchObj ?? {}, { uid: me.uid }] }, { fields: ['_id'] })
 
-/** What `receive.ts` reads of the friend who has sent a message: his whole record may be long. */
-const KNOWN = ['_id', 'nickname_fid', 'nickname', 'state', 'infoCount', 'images']
+/** Only these fields are needed of a friend who has sent a message: his whole record may be long. */
+const FIELDS_OF_SENDERS = ['_id', 'nickname_fid', 'nickname', 'state', 'infoCount', 'images']
 
 export async function friendsAmong(db: Database, uid: string, contacts: unknown[]): Promise<Map<string, Doc>> {
   const found = contacts.length
-    ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }, { fields: KNOWN })
+    ? await find(db, FRIENDS, { uid, nickname_fid: { $in: contacts } }, { fields: FIELDS_OF_SENDERS })
     : []
   return new Map(found.map((friend) => [friend.nickname_fid, friend]))
 }

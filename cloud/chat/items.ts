@@ -1,18 +1,18 @@
-/** A chat log grows without end: each message is a row of its own, and a friend's record brings only the newest. */
+/** A chat log grows without end, so each of its messages is a row of its own. */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
-/** A friend's record brings only the newest messages, and fewer when they are long. */
+/** A friend's record brings this many of his newest messages, or fewer if they have more characters than `LONGEST`. */
 const NEWEST = 10
 const LONGEST = 20_000
 
-/** The fields of a table that are such endless lists, each with the table that keeps its items. */
+/** Returns the fields of a table that are endless lists, as chat logs, each with the table that has its items. */
 export const endlessFields = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
-/** Puts the newest items into records. A request may have forged their `_id`: so only the user's own items are read. */
+/** Puts the newest items into records. A request may have forged an `_id`: so only the user's own items are read. */
 export async function withNewestItems(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
   for (const [field, items] of endlessFields(tbname)) {
     const records = (answer.data ?? []).filter((record) => record._id && field in record)

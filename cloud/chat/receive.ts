@@ -14,7 +14,7 @@ import { LOG, MESSAGES, waitingFor } from './send.ts'
 import { lockChats } from './changes.ts'
 
 const MOST_MESSAGES = 200
-/** Characters of one batch. A longer message comes alone. */
+/** Characters of one batch. A message that is longer than this comes alone. */
 const LONGEST_BATCH = 500_000
 
 interface Delivered {
@@ -31,7 +31,7 @@ export async function hasWaitingMessages(db: Database, uid: string): Promise<boo
 export async function deliverMessages(tx: Database, me: Caller): Promise<Delivered> {
   const { uid } = me
   const at = await lockChats(tx, uid)
-  const { messages, isMore } = await oldest(tx, uid)
+  const { messages, isMore } = await oldestWaiting(tx, uid)
   const chats = new Map<string, Doc[]>()
   for (const message of messages) {
     // a print order is for the user's terminal, and belongs to no chat
@@ -40,19 +40,19 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
   }
   const friends = await friendsAmong(tx, uid, [...chats.keys()])
   const names = await chosenNames(tx, [...friends.values()])
-  const changed: Doc[] = []
+  const changedFriends: Doc[] = []
   let count = 0
-  for (const [sender, said] of chats) {
+  for (const [sender, sentMessages] of chats) {
     const friend = friends.get(sender) ?? (await addStranger(tx, me, sender, at))
     if (!friend || isBlocked(friend)) continue
-    const items = said.map((message) => received(message, friend))
+    const items = sentMessages.map((message) => logItemOf(message, friend))
     // the log is sorted by time: each message gets a later one than those before it
     await appendItems(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
     const infoCount = (Number(friend.infoCount) || 0) + items.length
-    changed.push({ _id: friend._id, ...names.get(sender), infoCount, up_time: at })
+    changedFriends.push({ _id: friend._id, ...names.get(sender), infoCount, up_time: at })
     count += items.length
   }
-  await merge(tx, FRIENDS, changed)
+  await merge(tx, FRIENDS, changedFriends)
   await merge(
     tx,
     MESSAGES,
@@ -61,16 +61,16 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
   return { at, count, isMore }
 }
 
-/** Names that friends have chosen since they came into the list without one. What the user calls a friend stays. */
+/** Finds names that friends have chosen since they came into the list without one. Names that the user gave stay. */
 async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { nickname: string }>> {
-  const unnamed = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
-  const people = unnamed.length
-    ? await find(tx, ACCOUNTS, { _id: { $in: unnamed } }, { fields: ['_id', 'nickname'] })
+  const unnamedIds = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
+  const people = unnamedIds.length
+    ? await find(tx, ACCOUNTS, { _id: { $in: unnamedIds } }, { fields: ['_id', 'nickname'] })
     : []
   return new Map(people.filter((one) => one.nickname).map(({ _id, nickname }) => [_id, { nickname }]))
 }
 
-async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isMore: boolean }> {
+async function oldestWaiting(tx: Database, uid: string): Promise<{ messages: Doc[]; isMore: boolean }> {
   const found = await tx.query<{ doc: Doc; total: number }>(sql`
     select doc, total from (
       select doc, register_date, _id, count(*) over () as total,
@@ -85,7 +85,7 @@ async function oldest(tx: Database, uid: string): Promise<{ messages: Doc[]; isM
 /** A message that was not sent by `sendChat` may call anything a picture: it is shown as a text. */
 const typeOf = ({ content, contentType }: Doc) => (isMessage(contentType, String(content)) ? contentType : TEXT)
 
-const received = (message: Doc, friend: Doc): LogItem => ({
+const logItemOf = (message: Doc, friend: Doc): LogItem => ({
   hasBeenSentId: message._id,
   content: String(message.content ?? ''),
   images: friend.images,
@@ -98,7 +98,7 @@ const received = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Makes an unknown sender a friend, with what the user may see of him: first looks among people, then companies. */
+/** Adds an unknown sender to the user's friends. The server looks for him first among people, then companies. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

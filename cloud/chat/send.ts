@@ -10,17 +10,17 @@ import { lockChats } from './changes.ts'
 export const LOG = 'T_friendLog'
 export const MESSAGES = 'T_message'
 
-export async function send(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {
+export async function storeMessage(tx: Database, uid: string, { receiver, item, ...phone }: Outgoing): Promise<Sent> {
   const at = await lockChats(tx, uid)
   const [mine, theirs] = [
     { uid, nickname_fid: receiver },
     { uid: receiver, nickname_fid: uid },
   ]
-  const both = await find(tx, FRIENDS, { $or: [mine, theirs] })
-  const friend = both.find((one) => one.uid === uid)
+  const friendRecords = await find(tx, FRIENDS, { $or: [mine, theirs] })
+  const friend = friendRecords.find((one) => one.uid === uid)
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
   // a message of a blocked sender is stored as if it had been received: so it never arrives
-  const isHeard = !isBlocked(both.find((one) => one.uid === receiver))
+  const mayArrive = !isBlocked(friendRecords.find((one) => one.uid === receiver))
   const { hasBeenSentId, content, contentType, createTime } = item
   const contentDuration = contentType === TEXT ? '' : item.contentDuration
   const message = {
@@ -34,7 +34,7 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
     receiptUsid: receiver,
     receipTerminal: '',
     receipName: '',
-    receipTime: isHeard ? '' : at,
+    receipTime: mayArrive ? '' : at,
     register_date: at,
     up_time: '',
     uid,
@@ -46,7 +46,7 @@ export async function send(tx: Database, uid: string, { receiver, item, ...phone
     return { item: (stored as LogItem | undefined) ?? item, at }
   }
   if (await isClosed(tx, receiver)) throw new Refusal('对方账号已注销，消息无法送达', 409)
-  if (isHeard && (await isFull(tx, uid, receiver))) throw new Refusal('对方的未读消息过多，请稍后再试', 429)
+  if (mayArrive && (await hasTooManyUnread(tx, uid, receiver))) throw new Refusal('对方的未读消息过多，请稍后再试', 429)
   const [last] = await find(tx, LOG, { sid: friend._id }, { fields: ['register_date'], pageSize: 1 })
   const { ids } = await appendItems(tx, LOG, { uid, sid: friend._id }, at, [item])
   await merge(tx, FRIENDS, [{ _id: friend._id, up_time: at }])
@@ -57,11 +57,11 @@ export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')}
     and gid is distinct from ${ALL_COMPANIES}::text`
 
-/** Unread messages of one sender that can wait: a user who comes back must not find a million from a stranger. */
+/** Unread messages that one sender can leave: a user who comes back must not find a million from a stranger. */
 const MOST_WAITING = 1000
 
-/** Looks at the newest messages only: a million may be waiting that other people have sent. */
-async function isFull(tx: Database, sender: string, receiver: string): Promise<boolean> {
+/** Counts only among the newest messages: a million from other people may be waiting, too. */
+async function hasTooManyUnread(tx: Database, sender: string, receiver: string): Promise<boolean> {
   const [{ count }] = await tx.query<{ count: number }>(sql`
     select count(*) filter (where sender = ${sender}::text) as count
     from (select doc ->> 'sendUsid' as sender ${waitingFor(receiver)}
@@ -77,10 +77,10 @@ export function checkedMessage(uid: string, { receiver, item, sendTerminal, send
   const { hasBeenSentId, content, images, nickname_fid, createTime, contentType, contentDuration } = item ?? {}
   // the user has signed in as somebody else in another window: this message must not go out under that name
   if (nickname_fid && nickname_fid !== uid) throw new Refusal('当前登录的是另一个账号', 401)
-  if (!isText(receiver, 100) || !isText(hasBeenSentId, 50)) throw faulty()
-  if (typeof content !== 'string' || !content) throw faulty()
+  if (!isText(receiver, 100) || !isText(hasBeenSentId, 50)) throw faultyMessage()
+  if (typeof content !== 'string' || !content) throw faultyMessage()
   if (content.length > LONGEST_TEXT) throw new Refusal('内容过长', 413)
-  if (!isMessage(contentType, content)) throw faulty()
+  if (!isMessage(contentType, content)) throw faultyMessage()
   return {
     receiver,
     sendTerminal: asText(sendTerminal),
@@ -99,4 +99,4 @@ export function checkedMessage(uid: string, { receiver, item, sendTerminal, send
   }
 }
 
-const faulty = () => new Refusal('消息内容有误', 400)
+const faultyMessage = () => new Refusal('消息内容有误', 400)

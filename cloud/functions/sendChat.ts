@@ -1,7 +1,7 @@
 /** Stores a chat message, and tells the receiver's devices that it waits for them. */
 import type { Sent } from '#model/chat.ts'
 import type { Call } from '#cloud/call.ts'
-import { checkedMessage, send } from '#cloud/chat/send.ts'
+import { checkedMessage, storeMessage } from '#cloud/chat/send.ts'
 import { noticeOfChange } from '#cloud/chat/changes.ts'
 import { noticeOfMessage } from '#cloud/message/frames.ts'
 import { limitedWrite } from '#cloud/limits/daily-writes.ts'
@@ -12,7 +12,7 @@ export default async function sendChat(call: Call): Promise<Sent> {
   const { db, me, body } = call
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const message = checkedMessage(me.uid, body)
-  const sent = await limitedWrite(call, 'add', (tx) => send(tx, me.uid, message))
+  const sent = await limitedWrite(call, 'add', (tx) => storeMessage(tx, me.uid, message))
   // Devices look for messages only after a notice. If that can't be sent, the call fails, and the app tries again.
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
   await sendNotices(db, notice, noticeOfChange(me.uid, sent.at))

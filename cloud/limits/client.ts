@@ -20,7 +20,7 @@ export interface Client {
   who: string
   /** Not signed in, or with the trial account, which everybody can use. */
   isStranger: boolean
-  /** The visitor signs in or registers, perhaps to work: so he doesn't wait for users of the trial account. */
+  /** Visitors who sign in or register may want to work: they don't wait for users of the trial account. */
   signsIn: boolean
 }
 

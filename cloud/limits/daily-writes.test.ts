@@ -15,8 +15,8 @@ const incompressible = (length: number) =>
 test('a user who has written too much today is refused, and can still delete', async () => {
   const { db, settings, asking, person } = await testServer()
   settings.demoWriteSpace = 1
-  const trial = asking((await openSession(db, settings.demo.id)).token)
-  const add = () => trial('T_friend', 'TianJia', { contentObj: { text: incompressible(200_000) } })
+  const askAsTrialUser = asking((await openSession(db, settings.demo.id)).token)
+  const add = () => askAsTrialUser('T_friend', 'TianJia', { contentObj: { text: incompressible(200_000) } })
   const outcomes = await Promise.allSettled(Array.from({ length: 8 }, add))
   expect(outcomes.filter(({ status }) => status === 'fulfilled').length).toBeGreaterThan(3)
   await expect(add()).rejects.toThrow('409 今天写入的数据已达上限')
@@ -25,9 +25,11 @@ test('a user who has written too much today is refused, and can still delete', a
   expect(bytes).toBeGreaterThan(1024 * 1024)
   // a change writes the whole record anew, however little it says
   await expect(
-    Promise.all(Array.from({ length: 5 }, (_, at) => trial('T_friend', 'XiuGai', { contentObj: { at } }))),
+    Promise.all(Array.from({ length: 5 }, (_, at) => askAsTrialUser('T_friend', 'XiuGai', { contentObj: { at } }))),
   ).rejects.toThrow('409')
-  expect((await trial('T_friend', 'ShanChu', { matchObj: { text: { $ne: '' } } })).affectedDocs).toBeGreaterThan(3)
+  expect(
+    (await askAsTrialUser('T_friend', 'ShanChu', { matchObj: { text: { $ne: '' } } })).affectedDocs,
+  ).toBeGreaterThan(3)
   await (await person('somebody')).ask('T_friend', 'TianJia', { contentObj: { text: incompressible(200_000) } })
   turnClock(now() + DAY)
   await add()
@@ -37,7 +39,7 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   const { db, settings } = await testServer()
   settings.writeSpace = 1
   const processes = Array.from({ length: 3 }, () => ({ db: { ...db }, me: { uid: 'sly' }, settings }))
-  const piece = (at: number) =>
+  const writeByProcess = (at: number) =>
     limitedWrite(processes[at % processes.length]!, 'add', async (tx) => {
       await insert(tx, 'T_friend', [{ remark: incompressible(50_000) }])
       if (outcome === 'undone') throw new Error(outcome)
@@ -46,14 +48,14 @@ test.each(['written', 'undone'])('small writes over several processes count toge
       ({ message }) => message,
     )
   const outcomes = []
-  for (let at = 0; at < 40; at++) outcomes.push(await piece(at))
+  for (let at = 0; at < 40; at++) outcomes.push(await writeByProcess(at))
   const count = outcomes.filter((one) => one === outcome).length
   expect(count).toBeGreaterThan(10)
   // each process adds his bytes to the common sum only after every 100 kB: so he can write a little more
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
   processes[0] = { ...processes[0]!, db: { ...db } }
-  expect(await piece(0)).toMatch('已达上限')
+  expect(await writeByProcess(0)).toMatch('已达上限')
 })
 
 test('each question whether goods are in use counts as a write, since the server tries the deletion out', async () => {
@@ -62,21 +64,23 @@ test('each question whether goods are in use counts as a write, since the server
   if (db.concurrency > 1) return
   settings.demoWriteSpace = 1
   const { token } = await openSession(db, settings.demo.id)
-  const trial = asking(token)
-  const gid = (await trial('T_group', 'TianJia', { contentObj: { groupname: '试试' } })).id!
+  const askAsTrialUser = asking(token)
+  const gid = (await askAsTrialUser('T_group', 'TianJia', { contentObj: { groupname: '试试' } })).id!
   await insert(
     db,
     'T_Product',
     Array.from({ length: 8000 }, (_, at) => ({ gid, name: `商品 ${at}` })),
   )
-  const written = async () =>
+  const bytesWritten = async () =>
     (await db.query<{ bytes: number }>(sql`select pg_current_wal_insert_lsn() - '0/0' as bytes`))[0]!.bytes
   const ask = async () => (await post('getUses', { tbname: 'T_Product', matchObj: { gid } }, token)).status
-  const before = await written()
+  const before = await bytesWritten()
   for (let times = 0; times < 12; times++) expect(await ask()).toBe(200)
-  expect(await written()).toBeLessThan(before + 3 * 1024 * 1024)
-  await expect(trial('T_Product', 'TianJia', { contentObj: { gid } })).rejects.toThrow('409 今天写入的数据已达上限')
-  expect(await trial('T_Product', 'ShanChu', { matchObj: { gid } })).toEqual({ affectedDocs: 8000 })
+  expect(await bytesWritten()).toBeLessThan(before + 3 * 1024 * 1024)
+  await expect(askAsTrialUser('T_Product', 'TianJia', { contentObj: { gid } })).rejects.toThrow(
+    '409 今天写入的数据已达上限',
+  )
+  expect(await askAsTrialUser('T_Product', 'ShanChu', { matchObj: { gid } })).toEqual({ affectedDocs: 8000 })
 })
 
 test('a user who has written too much has to wait after deletions that are refused', async () => {

@@ -11,7 +11,7 @@ interface Writer {
   settings: Settings
 }
 
-/** Each server process sums up a user's writes in memory, and adds them to the database when they exceed this. */
+/** Each server process sums up a user's writes in memory, and adds the sum to the database when it exceeds this. */
 const FEW_BYTES = 100_000
 
 /** Runs a user's write in a transaction. It is refused when he has written too much today; he can always delete. */
@@ -77,18 +77,18 @@ export const withByteCount = (db: Database, countBytes: NonNullable<Database['co
   transaction: (work) => db.transaction((inner) => work(withByteCount(inner, countBytes))),
 })
 
-/** A user's bytes of today: those in the database, from all server processes, and those that only this one knows. */
+/** A user's bytes of today: `stored` in the database by all server processes, and `unsaved` in this one. */
 interface Sum {
   stored: number
   unsaved: number
 }
 
-const today = new WeakMap<Database, { day: number; sums: Map<string, Sum> }>()
+const sumsOfToday = new WeakMap<Database, { day: number; sums: Map<string, Sum> }>()
 
 async function sumOf(db: Database, uid: string): Promise<Sum> {
   const day = startOfChinaDay(now())
-  if (today.get(db)?.day !== day) today.set(db, { day, sums: new Map() })
-  const { sums } = today.get(db)!
+  if (sumsOfToday.get(db)?.day !== day) sumsOfToday.set(db, { day, sums: new Map() })
+  const { sums } = sumsOfToday.get(db)!
   if (!sums.has(uid)) {
     const stored = await storedToday(db, uid)
     if (!sums.has(uid)) sums.set(uid, { stored, unsaved: 0 })
@@ -111,10 +111,10 @@ async function countBytes(db: Database, uid: string, bytes: number) {
 }
 
 async function storedToday(db: Database, uid: string): Promise<number> {
-  const [known] = await db.query<{ bytes: number }>(
+  const [sum] = await db.query<{ bytes: number }>(
     sql`select bytes from write_space where uid = ${uid}::text and day = ${startOfChinaDay(now())}::numeric`,
   )
-  return known?.bytes ?? 0
+  return sum?.bytes ?? 0
 }
 
 async function addToday(db: Database, uid: string, bytes: number): Promise<number> {

@@ -46,26 +46,26 @@ test('a long request that never ends takes memory only for the bytes that have a
 const trial = { uid: 'trial', isTrial: true }
 const worker = { uid: 'worker', isTrial: false }
 
-function door(concurrency = 1) {
+function limitedRequests(concurrency = 1) {
   const limits = new RequestLimits({ concurrency } as Database)
   const reply = { raw: {}, type: () => ({ send: (text: string) => text }) } as unknown as FastifyReply
   return (who: typeof trial, name: string, work: (endTurn: () => void) => Promise<unknown>, address = '10.0.0.1') =>
     limits.answer(clientOf(who, address, name), reply, work)
 }
-const never = () => new Promise(() => {})
-const soon = async () => 'in'
+const neverAnswer = () => new Promise(() => {})
+const answerAtOnce = async () => 'in'
 
 test('users sign in and work while users of the trial account keep the server busy, and codes are being sent', async () => {
-  const come = door()
+  const request = limitedRequests()
   // the user signs in from the same network as the first of these strangers
-  for (let network = 1; network <= 20; network++) void come(trial, 'ZSGC', never, `10.0.0.${network}`)
+  for (let network = 1; network <= 20; network++) void request(trial, 'ZSGC', neverAnswer, `10.0.0.${network}`)
   for (let codes = 0; codes < 6; codes++)
-    void come(VISITOR, 'post_duanxin', (endTurn) => {
+    void request(VISITOR, 'post_duanxin', (endTurn) => {
       endTurn()
-      return never()
+      return neverAnswer()
     })
-  expect(await come(VISITOR, 'user-center', soon)).toBe('"in"')
-  expect(await come(worker, 'ZSGC', soon)).toBe('"in"')
+  expect(await request(VISITOR, 'user-center', answerAtOnce)).toBe('"in"')
+  expect(await request(worker, 'ZSGC', answerAtOnce)).toBe('"in"')
 })
 
 test.each<[string, { took: number; concurrency?: number; workerTook?: number; until?: number }, number]>([
@@ -80,12 +80,12 @@ test.each<[string, { took: number; concurrency?: number; workerTook?: number; un
   ['follow each other at once also when the work of a user has held them up', { took: 50, workerTook: 950 }, 20],
 ])('strangers with many addresses %s', async (_, { concurrency = 1, took, workerTook = 0, until = 9000 }, expected) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
-  const [come, inQueue] = [door(concurrency), concurrency > 1 ? <T>(work: () => T) => work() : queue()]
+  const [request, inQueue] = [limitedRequests(concurrency), concurrency > 1 ? <T>(work: () => T) => work() : queue()]
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
   let begun = 0
-  void come(worker, 'ZSGC', () => inQueue(() => pause(workerTook)))
+  void request(worker, 'ZSGC', () => inQueue(() => pause(workerTook)))
   for (let network = 1; network <= 20; network++)
-    void come(trial, 'ZSGC', () => (begun++, inQueue(() => pause(took))), `10.0.0.${network}`)
+    void request(trial, 'ZSGC', () => (begun++, inQueue(() => pause(took))), `10.0.0.${network}`)
   await vi.advanceTimersByTimeAsync(until)
   expect(begun).toBe(expected)
 })

@@ -1,4 +1,4 @@
-/** How much time and memory one caller's requests may take, until he has read the answers. File uploads don't count. */
+/** Limits the time and memory that a caller's requests take until he has read the answers. File uploads don't count. */
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'
@@ -17,21 +17,21 @@ export const LONGEST_REQUEST = 8 * MB
 const SMALL = 64 * 1024
 const LONGEST_WAIT_FOR_MEMORY = 10_000
 
-/** Each password takes a processor for a while. */
+/** Checking a password takes a processor for a while. */
 const SIGN_INS_AT_ONCE = 4
 const REQUESTS_OF_USERS_AT_ONCE = 16
 /** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
-const REST = 3
+const REST_FACTOR = 3
 /** Milliseconds. The next stranger waits no longer than this: he may be a customer who opens a link. */
 const LONGEST_REST = 10_000
 
 /** A long request that brings fewer bytes in 15 seconds is broken off: even the weakest network is faster. */
 const LEAST_BYTES = 5_000
-const EVERY = 15_000
+const SPAN_FOR_LEAST_BYTES = 15_000
 
 type FindSender = () => Promise<{ uid: string }>
 
-/** Work that only waits, as for the text message service, ends its turn early: the caller's next request goes on. */
+/** Work that waits for the text message service calls `endTurn` before: the caller's next request can begin. */
 type Work = (endTurn: () => void) => Promise<unknown>
 
 export class RequestLimits {
@@ -60,15 +60,15 @@ export class RequestLimits {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
-    endSlowRequest(raw, { every: EVERY, least: size > SMALL ? LEAST_BYTES : 0, longest: LONGEST })
+    endSlowRequest(raw, { every: SPAN_FOR_LEAST_BYTES, least: size > SMALL ? LEAST_BYTES : 0, longest: LONGEST })
     if (size <= SMALL) return body
     return Readable.from(this.#withinLimits(body, reply, networkOf(request.ip), findSender), { objectMode: false })
   }
 
   async *#withinLimits(body: Readable, { raw }: FastifyReply, network: string, findSender: FindSender) {
-    const taken: (() => void)[] = []
+    const releases: (() => void)[] = []
     let [size, isAnswered] = [0, false]
-    const giveBack = () => taken.splice(0).forEach((over) => over())
+    const giveBack = () => releases.splice(0).forEach((over) => over())
     finished(raw, () => {
       isAnswered = true
       giveBack()
@@ -79,7 +79,7 @@ export class RequestLimits {
       size += piece.length
       // a phone reads the refusal only after it has sent everything
       if (isSignedOut) continue
-      if (size > SMALL) taken.push(await this.#bytesArriving.take(network, piece.length))
+      if (size > SMALL) releases.push(await this.#bytesArriving.take(network, piece.length))
       if (isAnswered) return giveBack()
       yield piece
     }
@@ -89,7 +89,7 @@ export class RequestLimits {
   async answer(client: Client, reply: FastifyReply, work: Work): Promise<unknown> {
     const endRequest = await this.#unanswered.take(client.who)
     try {
-      const text = await this.#workOut(client, reply, (endTurn) =>
+      const text = await this.#textOfAnswer(client, reply, (endTurn) =>
         work(() => {
           endTurn()
           endRequest()
@@ -103,17 +103,17 @@ export class RequestLimits {
     }
   }
 
-  async #workOut({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
+  async #textOfAnswer({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
     const endTurn = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
     // the phone has hung up: the app sends again what matters
     if (raw.destroyed) return endTurn() as undefined
-    const [begin, asking] = [performance.now(), { who, longestQuery: 0 }]
-    const working = onBehalfOf(asking, () => work(endTurn))
+    const [begin, requester] = [performance.now(), { who, longestQuery: 0 }]
+    const working = onBehalfOf(requester, () => work(endTurn))
     const endAfterRest = () => {
       // at the embedded database he has also waited for the queries of others: only his own longest one counts
-      const took = this.#isDatabaseServer ? performance.now() - begin : asking.longestQuery
+      const took = this.#isDatabaseServer ? performance.now() - begin : requester.longestQuery
       if (took < NOTICEABLE_WAIT) endTurn()
-      else setTimeout(endTurn, Math.min(REST * took, LONGEST_REST)).unref()
+      else setTimeout(endTurn, Math.min(REST_FACTOR * took, LONGEST_REST)).unref()
     }
     // also when the phone has hung up, the turn lasts until the work is done
     void working.catch(() => {}).then(isStranger && !signsIn ? endAfterRest : endTurn)
@@ -126,8 +126,8 @@ export class RequestLimits {
     if (raw.destroyed) return giveBack()
     finished(raw, giveBack)
     raw.setTimeout(LONGEST_SILENCE, () => raw.destroy())
-    const late = setTimeout(() => raw.destroy(), LONGEST + size / LEAST_BYTES_READ_PER_MS)
-    finished(raw, () => clearTimeout(late))
+    const timer = setTimeout(() => raw.destroy(), LONGEST + size / LEAST_BYTES_READ_PER_MS)
+    finished(raw, () => clearTimeout(timer))
   }
 }
 

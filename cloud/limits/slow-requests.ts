@@ -13,11 +13,11 @@ interface Pace {
 export function endSlowRequest(request: IncomingMessage, { every, least, longest }: Pace) {
   const { socket } = request
   const begin = performance.now()
-  let before = socket.bytesRead
+  let bytesBefore = socket.bytesRead
   const watch = setInterval(() => {
     const isLate = performance.now() - begin > longest
-    if (isLate || socket.bytesRead - before < least) request.destroy()
-    before = socket.bytesRead
+    if (isLate || socket.bytesRead - bytesBefore < least) request.destroy()
+    bytesBefore = socket.bytesRead
   }, every)
   finished(request, () => clearInterval(watch))
 }

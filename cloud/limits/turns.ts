@@ -1,4 +1,4 @@
-/** Limits how many requests (or bytes) the server works on at once, for each caller and for all. The others wait. */
+/** Limits how many requests (or bytes) the server works on at once, for each caller and for all. More have to wait. */
 import { Refusal } from '#cloud/store/index.ts'
 
 interface Limits {
@@ -15,19 +15,19 @@ interface Waiting {
   go: () => void
 }
 
-/** More than any page sends at once. */
+/** No page sends as many requests at once as this. */
 const MOST_WAITING_OF_ONE = 200
 
 const busy = () => new Refusal('服务器繁忙，请稍后再试', 503)
 
 export class Turns {
-  #taken = new Map<string, number>()
+  #sizes = new Map<string, number>()
   #sum = 0
   #waiting = new Map<string, Waiting[]>()
 
   constructor(private limits: Limits) {}
 
-  /** Waits for a turn, and resolves a function that ends it. A `size` above the caller's limit takes all of it. */
+  /** Waits for a turn, and returns the function that ends it. A `size` above the caller's limit counts as the limit. */
   async take(who: string, size = 1): Promise<() => void> {
     const counted = Math.min(size, this.limits.each)
     if (!this.#fits(who, counted) || this.#waiting.has(who)) await this.#wait(who, counted)
@@ -37,50 +37,50 @@ export class Turns {
       if (isOver) return
       isOver = true
       this.#count(who, -counted)
-      this.#next()
+      this.#startWaiting()
     }
   }
 
   #fits = (who: string, size: number) =>
-    this.#sum + size <= this.limits.all && (this.#taken.get(who) ?? 0) + size <= this.limits.each
+    this.#sum + size <= this.limits.all && (this.#sizes.get(who) ?? 0) + size <= this.limits.each
 
   #count(who: string, size: number) {
-    const taken = (this.#taken.get(who) ?? 0) + size
-    if (taken) this.#taken.set(who, taken)
-    else this.#taken.delete(who)
+    const newSize = (this.#sizes.get(who) ?? 0) + size
+    if (newSize) this.#sizes.set(who, newSize)
+    else this.#sizes.delete(who)
     this.#sum += size
   }
 
   #wait(who: string, size: number) {
     const { longestWait, mostWaiting } = this.limits
-    const own = this.#waiting.get(who) ?? []
-    if (own.length >= MOST_WAITING_OF_ONE) throw new Refusal('请求过多，请稍后再试', 429)
+    const callersRequests = this.#waiting.get(who) ?? []
+    if (callersRequests.length >= MOST_WAITING_OF_ONE) throw new Refusal('请求过多，请稍后再试', 429)
     if (mostWaiting && [...this.#waiting.values()].flat().length >= mostWaiting) throw busy()
-    this.#waiting.set(who, own)
+    this.#waiting.set(who, callersRequests)
     return new Promise<void>((resolve, reject) => {
-      const one: Waiting = { size, go: resolve }
-      own.push(one)
+      const request: Waiting = { size, go: resolve }
+      callersRequests.push(request)
       if (!longestWait) return
       const timer = setTimeout(() => {
-        this.#leave(who, one)
+        this.#giveUp(who, request)
         reject(busy())
       }, longestWait)
-      one.go = () => {
+      request.go = () => {
         clearTimeout(timer)
         resolve()
       }
     })
   }
 
-  #leave(who: string, one: Waiting) {
-    const left = this.#waiting.get(who)!.filter((other) => other !== one)
-    if (left.length) this.#waiting.set(who, left)
+  #giveUp(who: string, request: Waiting) {
+    const othersWaiting = this.#waiting.get(who)!.filter((other) => other !== request)
+    if (othersWaiting.length) this.#waiting.set(who, othersWaiting)
     else this.#waiting.delete(who)
-    this.#next()
+    this.#startWaiting()
   }
 
-  /** Each caller gets one turn before anyone gets a second: who has more waiting is put at the end of the Map. */
-  #next() {
+  /** Each caller gets one turn before anyone gets a second one: when it begins, he moves to the end of the Map. */
+  #startWaiting() {
     for (const [who, [first, ...others]] of this.#waiting) {
       if (!this.#fits(who, first!.size)) continue
       this.#waiting.delete(who)

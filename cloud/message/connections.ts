@@ -25,12 +25,12 @@ const ALL_ENDED_WITHIN = 3000
 export const sendNotices = (db: Database, ...notices: Notice[]) => db.notify(NOTICES, JSON.stringify(notices))
 
 export class Connections {
-  /** The connections of each user, each with the function that ends it. */
-  #open = new Map<string, Map<Connection, () => void>>()
+  /** By user: the connections of his devices, each with the function that ends it. */
+  #devices = new Map<string, Map<Connection, () => void>>()
 
   constructor(private db: Database) {}
 
-  /** Delivers the notices of all server processes. Resolves a function that ends this. */
+  /** Begins to deliver the notices of all server processes. Returns the function that ends this. */
   listen = () =>
     this.db.listen(
       NOTICES,
@@ -41,27 +41,27 @@ export class Connections {
     )
 
   add(connection: Connection, end: () => void): () => void {
-    const own = this.#open.get(connection.uid) ?? new Map()
-    this.#open.set(connection.uid, own.set(connection, end))
+    const userDevices = this.#devices.get(connection.uid) ?? new Map()
+    this.#devices.set(connection.uid, userDevices.set(connection, end))
     return () => {
-      own.delete(connection)
-      if (!own.size && this.#open.get(connection.uid) === own) this.#open.delete(connection.uid)
+      userDevices.delete(connection)
+      if (!userDevices.size && this.#devices.get(connection.uid) === userDevices) this.#devices.delete(connection.uid)
     }
   }
 
   /** Ends the connections of a user's devices on which he has signed out. */
   async endUnless(uid: string, mayStay: (connection: Connection) => Promise<boolean>) {
-    for (const [connection, end] of [...(this.#open.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
+    for (const [connection, end] of [...(this.#devices.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }
 
   /** The database is back, and notices may be lost: one after the other, all devices connect anew and ask for them. */
   #endAll() {
-    for (const own of this.#open.values())
-      for (const end of own.values()) setTimeout(end, Math.random() * ALL_ENDED_WITHIN).unref()
+    for (const userDevices of this.#devices.values())
+      for (const end of userDevices.values()) setTimeout(end, Math.random() * ALL_ENDED_WITHIN).unref()
   }
 
   #deliver({ to, text, receipt }: Notice) {
-    const reached = [...(this.#open.get(to.uid)?.keys() ?? [])].filter(
+    const reached = [...(this.#devices.get(to.uid)?.keys() ?? [])].filter(
       ({ terminal, platform }) =>
         (!to.terminal || to.terminal === terminal) && (!to.platform || to.platform === platform),
     )

@@ -11,7 +11,7 @@ interface Sender {
   connection: Connection
 }
 
-/** Tells the receiver's devices of a message, and its sender once one of them has heard of it. */
+/** Tells the receiver's devices of a message. Once one of them has got the notice, its sender gets a receipt. */
 export const noticeOfMessage = (sender: string, receiver: string, message: string): Notice => ({
   to: { uid: receiver },
   text: writeNotice(sender, '', message),

@@ -1,4 +1,4 @@
-/** The socket on which the server tells a user's devices of new messages and print orders. They then fetch them. */
+/** The web socket by which the server tells a user's devices to fetch new messages and print orders. */
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
@@ -17,7 +17,7 @@ const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
 /** Milliseconds between two frames of one sign-in that the server handles. */
 const PAUSE = 20
-/** Bytes that wait for a device that reads nothing; with more it is cut off. */
+/** Bytes that may wait for a device that reads nothing. When there are more, the server cuts it off. */
 const BACKLOG = 1_000_000
 
 const message: ServerPart = async (server, { db, callers }) => {
@@ -34,23 +34,23 @@ const message: ServerPart = async (server, { db, callers }) => {
     const url = new URL(request.url ?? '/', 'http://socket')
     const session = url.pathname === SOCKET && (await sessionOfTicket(db, url.searchParams.get('ticket') ?? ''))
     if (!session) return void socket.end('HTTP/1.1 401 Unauthorized\r\nconnection: close\r\n\r\n')
-    sockets.handleUpgrade(request, socket, head, (open) => {
-      const send = (text: string) => (open.bufferedAmount > BACKLOG ? open.terminate() : open.send(text))
-      const connection = { ...session, ...deviceOf(open.protocol), send }
-      const forget = connections.add(connection, () => open.terminate())
-      keepAlive(open)
-      open.on('error', () => open.terminate())
-      open.on('close', forget)
-      open.on('message', async (data) => {
+    sockets.handleUpgrade(request, socket, head, (webSocket) => {
+      const send = (text: string) => (webSocket.bufferedAmount > BACKLOG ? webSocket.terminate() : webSocket.send(text))
+      const connection = { ...session, ...deviceOf(webSocket.protocol), send }
+      const forget = connections.add(connection, () => webSocket.terminate())
+      keepAlive(webSocket)
+      webSocket.on('error', () => webSocket.terminate())
+      webSocket.on('close', forget)
+      webSocket.on('message', async (data) => {
         // texts that come faster wait; a device that has too many waiting is cut off
-        const endTurn = await turns.take(connection.hash).catch(() => open.terminate())
+        const endTurn = await turns.take(connection.hash).catch(() => webSocket.terminate())
         if (!endTurn) return
-        if (open.readyState !== open.OPEN) return endTurn()
+        if (webSocket.readyState !== webSocket.OPEN) return endTurn()
         await handleFrame({ db, callers, connection }, String(data)).catch((error) => logError('socket', error))
         setTimeout(endTurn, PAUSE)
       })
       const port = request.socket.remotePort ?? 0
-      if (port > BELOW_PORTS) open.send(String(port))
+      if (port > BELOW_PORTS) webSocket.send(String(port))
     })
   }
 
@@ -64,27 +64,27 @@ const message: ServerPart = async (server, { db, callers }) => {
     await db.listen(RIGHTS_CHANGED, (uid) => void endSignedOut(uid).catch(() => {})),
   ]
   server.addHook('preClose', async () => {
-    for (const open of sockets.clients) open.terminate()
+    for (const webSocket of sockets.clients) webSocket.terminate()
     for (const stop of listeners) await stop()
   })
 }
 
 export default message
 
-/** "user|device|platform|", each part encoded as in an address. The user is known by his ticket. */
+/** Reads "user|device|platform|", each part encoded as in an address. The ticket says who the user is. */
 function deviceOf(protocol: string) {
   const [, terminal = '', platform = ''] = protocol.split('|').map(decoded)
   return { terminal, platform }
 }
 
 /** Proxies cut connections on which nothing moves, and a phone that has lost its network does not say goodbye. */
-function keepAlive(open: WebSocket) {
-  let isThere = true
-  open.on('pong', () => (isThere = true))
+function keepAlive(webSocket: WebSocket) {
+  let isAlive = true
+  webSocket.on('pong', () => (isAlive = true))
   const beat = setInterval(() => {
-    if (!isThere) return open.terminate()
-    isThere = false
-    open.ping()
+    if (!isAlive) return webSocket.terminate()
+    isAlive = false
+    webSocket.ping()
   }, HEARTBEAT)
-  open.on('close', () => clearInterval(beat))
+  webSocket.on('close', () => clearInterval(beat))
 }
