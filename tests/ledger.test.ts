@@ -117,12 +117,15 @@ async function checkAgainstPaper() {
     const summary = await open(page, 'NoEndId')
     expect(summary.tbData.map((row) => [row.supplier, row.dueAmount, row.p_ids]).sort()).toEqual(expected.sort())
     const all = total(openOnes(side).map(left))
-    expect(summary.counted).toMatchObject({ count: partners.length, summation: all })
+    expect(summary.countedSums).toMatchObject({ count: partners.length, summation: all })
     for (const partner of partners) {
       const items = await open(page, 'supplierId', partner)
       const ofHis = openOnes(side, partner).map((one) => [one.names, left(one)])
       expect(items.tbData.map((row) => [row.names, leftOf(row, 'dueAmount')]).sort()).toEqual(ofHis.sort())
-      expect(items.counted).toMatchObject({ count: ofHis.length, summation: total(openOnes(side, partner).map(left)) })
+      expect(items.countedSums).toMatchObject({
+        count: ofHis.length,
+        summation: total(openOnes(side, partner).map(left)),
+      })
     }
     expect(tile(side === 'customer' ? '未收' : '未付')).toBe(all)
     expect(tile(side === 'customer' ? '销售额' : '采购')).toBe(total(debtsOn(side).map(({ due }) => due)))
@@ -136,7 +139,10 @@ async function checkAgainstPaper() {
   const work = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
   const pieces = jobsWithoutWorker().map((one) => [one.names, one.pieces - one.done])
   expect(work.tbData.map((row) => [row.remark, leftOf(row, 'quantity')]).sort()).toEqual(pieces.sort())
-  expect(work.counted).toMatchObject({ count: pieces.length, sumquantity: total(pieces.map(([, one]) => Number(one))) })
+  expect(work.countedSums).toMatchObject({
+    count: pieces.length,
+    sumquantity: total(pieces.map(([, one]) => Number(one))),
+  })
 
   const tiles = structuredClone(workbench.drawerData.noapp).filter(({ cardTbname }) => cardTbname) as Tile[]
   const counted = new Promise<void>((resolve) => once('getNewCount', () => resolve()))

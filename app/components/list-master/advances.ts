@@ -10,7 +10,7 @@ interface Advances {
   seen: Doc
 }
 
-/** What this customer has paid in advance, or this supplier has got: the user is told, as no list of debts shows it. */
+/** Before the user settles with a partner, he is told what was paid in advance: no list of debts shows it. */
 export async function advancesOf(payments: PageData, supplier_fid: unknown): Promise<Advances> {
   const projectObj = { type: 1, dueAmount: 1, register_date: 1 }
   const matchObj = { supplier_fid, ...ownerOf(payments) }

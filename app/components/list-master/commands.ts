@@ -25,8 +25,8 @@ const MOST_ROWS = 500 // in one exported file
 
 type Command = (list: List, command: string) => unknown
 
-function tellIfNotAll({ fa, total, symbol }: List, done: string, { length }: Doc[]) {
-  if (!isTicking(fa) && total > length) toast(`只${done}${length}条，共${total}${symbol}条`)
+function tellIfNotAll({ fa, total, symbol }: List, action: string, { length }: Doc[]) {
+  if (!isTicking(fa) && total > length) toast(`只${action}${length}条，共${total}${symbol}条`)
 }
 
 /** Sums that are printed, exported or shared carry the time at which they were loaded. */
@@ -48,10 +48,10 @@ const commands: Record<string, Command> = {
     if (!rows) return
     if (!rows.length) return toast('没有选中数据')
     if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
-    const written = await setExcelOut(rows, fa).catch(() => undefined)
-    if (!written) return
+    const fileRows = await setExcelOut(rows, fa).catch(() => undefined)
+    if (!fileRows) return
     tellIfNotAll(list, '导出了前', rows)
-    list.$emit('mainEvent', [-1, 'ecxelout', written, fa.config.title])
+    list.$emit('mainEvent', [-1, 'ecxelout', fileRows, fa.config.title])
   },
   TBprint: async (list) => {
     const rows = withLoadTime(list, tickedOrAllRows(list))
@@ -104,7 +104,7 @@ export function navClick(list: List, [, command]: MainEvent) {
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }
 
-/** Without ticked rows the link shows all of them: a partner who gets it could read what concerns the others. */
+/** If no row is ticked, the link shows all rows: a partner who gets it could read what concerns the others. */
 function confirmsSharingAll(rows: Doc[], { tb_options }: PageData) {
   if (rows.length === 1) return true
   const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size
@@ -123,10 +123,10 @@ async function deleteChosen(list: List, command: string) {
   showTools(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
-  const lost = await lossInWords(list, rows)
-  if (lost === undefined) return
-  const kept = chosen.length - rows.length
-  const loses = kept ? `${lost}\n另有 ${kept} 条已经被使用，将保留` : lost
+  const lossText = await lossInWords(list, rows)
+  if (lossText === undefined) return
+  const keptCount = chosen.length - rows.length
+  const loses = keptCount ? `${lossText}\n另有 ${keptCount} 条已经被使用，将保留` : lossText
   if (!(await modal({ title: '提示', content, confirmText: '确定删除', loses }))) return
   if (list.fa.permission.del) await batchDelete(list, rows)
   else toast('权限不足')

@@ -12,10 +12,10 @@ import { showTools } from './list.ts'
 import type { List } from './list.ts'
 import { openSiblingPage } from './navigation.ts'
 
-const searched = ['nickname', 'telphone', 'telphone1']
+const searchedFields = ['nickname', 'telphone', 'telphone1']
 
 const finds = (words: string[]) => (friend: Doc) =>
-  words.every((word) => searched.some((field) => isLike(friend[field], word)))
+  words.every((word) => searchedFields.some((field) => isLike(friend[field], word)))
 
 export function loadFriends(list: List) {
   if (list.failed) da.friendNews.state = ''
@@ -41,16 +41,16 @@ export function showFriends(list: List) {
   const friends = foundIn(list)
   list.tbData = friends.slice(0, fa.page * fa.pageSize)
   const { state } = da.friendNews
-  const waits = da.uid !== '' && state === '' && !da.friendList.length
+  const isWaiting = da.uid !== '' && state === '' && !da.friendList.length
   list.failed = state === 'failed' && !da.friendList.length
-  list.isLoad = waits ? 'loading' : friends.length > fa.page * fa.pageSize ? 'more' : 'noMore'
+  list.isLoad = isWaiting ? 'loading' : friends.length > fa.page * fa.pageSize ? 'more' : 'noMore'
 }
 
 export function openFriend(_: List, { _id, nickname }: Doc) {
   void navigateTo(`/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${_id}&str=${encodeURIComponent(nickname)}`)
 }
 
-/** A long press: offers what the user can do with this friend, for example hire him. */
+/** After a long press on a friend: offers what the user can do with him, for example hire him. */
 export async function pressFriend(list: List, friend: Doc) {
   list.pressedFriend = friend
   const { _id, nickname_fid } = friend

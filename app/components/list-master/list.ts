@@ -26,7 +26,7 @@ export const emptyList = () => ({
   end: 0,
   total: 1,
   loadedAt: 0,
-  counted: { count: 0, summation: 0, sumquantity: 0 } as Sums,
+  countedSums: { count: 0, summation: 0, sumquantity: 0 } as Sums,
   /** "+" when there may be more rows than were counted. */
   symbol: '',
   searchHidden: true,

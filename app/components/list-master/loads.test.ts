@@ -235,7 +235,7 @@ test('a search that failed does not show the rows of before; tried again, it sho
   const hits = rows(12).map(({ _id }) => ({ _id: `hit ${_id}` }))
   sent.mockRejectedValue(false)
   await search(list, 'hit')
-  expect([list.failed, ids(list), list.counted.count]).toEqual([true, [], 0])
+  expect([list.failed, ids(list), list.countedSums.count]).toEqual([true, [], 0])
   sent.mockImplementation(async (datar) => serverWith(hits)(datar))
   await pullDownRefresh(list)
   await readOn(list)
@@ -252,12 +252,12 @@ test.each([
   sent.mockReset()
   sent.mockImplementation(async (datar) => serverWith(rows(stored))(datar))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
-  expect([list.counted.count, list.symbol, sent.mock.calls.length]).toEqual([count, symbol, requests])
+  expect([list.countedSums.count, list.symbol, sent.mock.calls.length]).toEqual([count, symbol, requests])
 })
 
 test('the sums of two requests are exact', async () => {
   const list = await open([])
   sent.mockImplementation(async ({ page }) => ({ total: page === 1 ? 500 : 9, summation: page === 1 ? 0.1 : 0.2 }))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
-  expect(list.counted.summation).toBe(0.3)
+  expect(list.countedSums.summation).toBe(0.3)
 })

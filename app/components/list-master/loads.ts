@@ -20,7 +20,7 @@ import { keepChoice } from './selection.ts'
 
 const MOST_ROWS = 500 // that one request brings or counts
 
-/** The first load, by the option in the address of the page, such as `id`. Resolves true when it is done. */
+/** The first load of a page. `opid` is the option in its address, such as `id`. Returns true unless it fails. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const thisLoad = ++list.newestLoad
@@ -53,8 +53,8 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const { datar } = fa.zuvEvt1
   const isShown = await showRowsFrom(list, fa.zuvEvt1, 0, datar.pageSize)
   // the address may name a record in another of the user's companies: then the page opens anew there
-  const named = isShown && !list.tbData.length && about?.(list)
-  if (named && (await goToCompanyOfRecord(list, named, optionid).catch(() => false)))
+  const recordTable = isShown && !list.tbData.length && about?.(list)
+  if (recordTable && (await goToCompanyOfRecord(list, recordTable, optionid).catch(() => false)))
     await list.$page.leave(() => redirectTo(writeAddress(list.$page)))
   return true
 }
@@ -91,7 +91,7 @@ async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.
 /** After a new search has failed, the rows of the search before must not look like its result. */
 function clearRows(list: List) {
   keepChoice(list, [], list.tbData)
-  Object.assign(list, { tbData: [], from: 0, end: 0, counted: { count: 0, summation: 0, sumquantity: 0 } })
+  Object.assign(list, { tbData: [], from: 0, end: 0, countedSums: { count: 0, summation: 0, sumquantity: 0 } })
 }
 
 function setEnd(list: List, end: number, isLast: boolean) {
@@ -120,12 +120,12 @@ export async function loadmore(list: List) {
       const { page, movedUp } = await nextRows(list, request, pageSize)
       if (thisLoad !== list.newestLoad) return
       // records that colleagues have added push others down, which then come twice
-      const known = new Set(list.tbData.map((row) => row._id))
-      const isNew = ({ _id }: Doc) => _id === undefined || (!known.has(_id) && known.add(_id))
-      const fresh = [...movedUp, ...page].filter(isNew)
-      keepChoice(list, fresh)
-      list.tbData.push(...fresh)
-      added = fresh.length
+      const shownIds = new Set(list.tbData.map((row) => row._id))
+      const isNew = ({ _id }: Doc) => _id === undefined || (!shownIds.has(_id) && shownIds.add(_id))
+      const newRows = [...movedUp, ...page].filter(isNew)
+      keepChoice(list, newRows)
+      list.tbData.push(...newRows)
+      added = newRows.length
       isLast = page.length < pageSize
       setEnd(list, list.end + page.length, isLast)
     }
@@ -146,9 +146,9 @@ export async function fillUp(list: List) {
 export async function pullDownRefresh(list: List) {
   if (isFriendList(list)) return list.failed ? loadFriends(list) : pullFriendsDown(list)
   const request = requestOf(list)
-  const shown = Math.max(list.end - list.from, list.fa.pageSize)
+  const shownCount = Math.max(list.end - list.from, list.fa.pageSize)
   if (!request && list.failed) await getStorage(list, ...list.openedWith)
-  else if (request) await showRowsFrom(list, request, list.from, Math.min(shown, MOST_ROWS))
+  else if (request) await showRowsFrom(list, request, list.from, Math.min(shownCount, MOST_ROWS))
 }
 
 export async function showPage(list: List, page: number) {
@@ -165,33 +165,33 @@ export async function search(list: List, text: string, mode = '') {
     list.friendSearch = text
     return showFriends(list)
   }
-  const own = fa.zuvEvt1
-  if (!own) return
+  const listRequest = fa.zuvEvt1
+  if (!listRequest) return
   if (mode) list.searchBoxFilter = stillWanted(list.searchBoxFilter, list.lastSearchFormFilter, fa.searchFilter)
-  else list.searchBoxFilter = filterOf(text, fa, own)
+  else list.searchBoxFilter = filterOf(text, fa, listRequest)
   list.lastSearchFormFilter = fa.searchFilter
-  fa.searchZuvEvt = searchRequest(fa, own, list.searchBoxFilter)
+  fa.searchZuvEvt = searchRequest(fa, listRequest, list.searchBoxFilter)
   await showRowsFrom(list, fa.searchZuvEvt)
 }
 
 export async function endSearch(list: List) {
   const { fa } = list
-  const searched = Boolean(fa.searchZuvEvt)
+  const hasSearched = Boolean(fa.searchZuvEvt)
   Object.assign(fa, { searchZuvEvt: '', searchFilter: undefined })
   Object.assign(list, { searchHidden: true, searchBoxFilter: {}, lastSearchFormFilter: undefined, friendSearch: '' })
   if (isFriendList(list)) showFriends(list)
-  else if (searched && fa.zuvEvt1) await showRowsFrom(list, fa.zuvEvt1)
+  else if (hasSearched && fa.zuvEvt1) await showRowsFrom(list, fa.zuvEvt1)
 }
 
 /** Whether the server tells the user only his own pay, so that the sum leaves out his colleagues'. */
 const isWithheldSum = ({ fa }: List) =>
   Boolean(fa.tb_options?.columns.some((column) => column.id === 'dueAmount' && isWithheld(fa, column)))
 
-/** The server counts 500 rows at a time, and is asked twice at most. Resolves infinity when there may be more. */
+/** The server counts 500 rows at a time, and is asked twice at most. Returns infinity if there may be more. */
 export async function getCount(list: List, request = requestOf(list)): Promise<number> {
   if (!request) return Infinity
   const thisCount = ++list.newestCount
-  const all = { count: 0, summation: 0, sumquantity: 0 }
+  const sums = { count: 0, summation: 0, sumquantity: 0 }
   for (let page = 1; page <= 2; page++) {
     const datar = {
       ...request.datar,
@@ -200,18 +200,18 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
       page,
       pageSize: MOST_ROWS,
     }
-    const counted = await zuvData({ datar, quiet: true }).catch(() => undefined)
+    const reply = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (thisCount !== list.newestCount) return Infinity
     // the sums of the search before would be wrong here
-    if (!counted && page === 1) list.counted = all
-    if (!counted) return Infinity
-    all.count += counted.total ?? 0
-    all.summation = sum(all.summation, counted.summation)
-    all.sumquantity = sum(all.sumquantity, counted.sumquantity)
-    list.counted = { ...all, isPart: counted.total >= MOST_ROWS || isWithheldSum(list) }
-    list.total = all.count
-    list.symbol = all.count >= MOST_ROWS ? '+' : ''
-    if (counted.total < MOST_ROWS) return all.count
+    if (!reply && page === 1) list.countedSums = sums
+    if (!reply) return Infinity
+    sums.count += reply.total ?? 0
+    sums.summation = sum(sums.summation, reply.summation)
+    sums.sumquantity = sum(sums.sumquantity, reply.sumquantity)
+    list.countedSums = { ...sums, isPart: reply.total >= MOST_ROWS || isWithheldSum(list) }
+    list.total = sums.count
+    list.symbol = sums.count >= MOST_ROWS ? '+' : ''
+    if (reply.total < MOST_ROWS) return sums.count
   }
   return Infinity
 }

@@ -1,9 +1,9 @@
-/** The entries of a menu page: one for each directory right below its own, and further ones for the pages in there. */
+/** The entries of a menu page: one for each directory right below that of the page, and more for the pages in it. */
 import type { MenuEntry } from '#model/table.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { tableAt } from '#app/tables.ts'
 
-/** A directory that has this page gets this entry. */
+/** If a directory has the page, the menu gets this entry for it. */
 const furtherEntries: [page: string, name: (table: string) => string, address: string, src: string][] = [
   ['Edit', (table) => `添加${table}`, 'Edit?id=', 'static/menu/add.png'],
   ['Edit', (table) => `${table}列表`, 'List?id=', 'static/menu/list.png'],

@@ -10,7 +10,7 @@ test.each([
   ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
   ['', { gid: 'us' }, undefined],
 ])(
-  'only a list for picking (sign 1) leaves out what the form has, and begins with what moved last: sign %j',
+  'only a list for picking (sign 1) leaves out goods that the form has, and begins with those that came or went last: sign %j',
   async (sign, matchObj, sortText) => {
     Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
     const query = await modeOf('editId').load!(testList(goods, { sign }), 'us')
@@ -25,7 +25,7 @@ test('the list of a delivery’s lines asks what its articles were called when t
   expect(query).toMatchObject({ matchObj: { sid: 'delivery' }, projectObj: { sold: 1 } })
 })
 
-test('a counterparty total sums amounts, counts items and spans their dates', () => {
+test('the total of a partner has the sum and the number of his deliveries, and their first and last date', () => {
   const slots = ['images', 'supplier', '', 'type', 'names', 'amount', 'register_date'].map((id) => slot('其它', id, id))
   expect(totalsOf(slots, '加工款')).toEqual({
     _id: '$supplier_fid',

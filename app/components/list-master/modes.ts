@@ -1,4 +1,4 @@
-/** What a list loads, and what touching a card does, by the option in its page's address: `List?id=…` for example. */
+/** The option in the address, for example `List?id=…`, decides what a list loads, and what a tap on a card does. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
@@ -27,7 +27,7 @@ type Query = Partial<Datar> & { tbname: string }
 interface Mode {
   /** The request for the rows, unless the page hands them in. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** Where all rows belong to one record, whose id is in the address: the table of that record. */
+  /** If all rows belong to one record, whose id is in the address: returns the table of that record. */
   about?: (list: List) => string | undefined
   insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */
@@ -89,7 +89,7 @@ const linesWithGoods = ({ tbname, tb_options, quote }: PageData, matchObj: Filte
 
 const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...ofActiveCompany() })
 
-const summed = ['amount', 'discount', 'quantity', 'conQuantity']
+const summedFields = ['amount', 'discount', 'quantity', 'conQuantity']
 
 /** How the server sums the open deliveries of each partner, for the fields that the card shows. */
 export function totalsOf(slots: CardSlot[], type: unknown) {
@@ -101,7 +101,7 @@ export function totalsOf(slots: CardSlot[], type: unknown) {
     }
     if (colname === 'type') return { type: { $first: type } }
     if (colname === 'dueAmount') return { dueAmount: { $sum: leftIn(colname) } }
-    return { [colname]: { [summed.includes(colname) ? '$sum' : '$first']: `$${colname}` } }
+    return { [colname]: { [summedFields.includes(colname) ? '$sum' : '$first']: `$${colname}` } }
   })
   return Object.assign({}, ...parts) as Record<string, unknown>
 }
@@ -246,7 +246,7 @@ export function sumsOfWhatIsLeft({ fa }: List): Partial<Datar> {
 export function adaptBar({ fa }: List) {
   const { forbidsDeleting, img3 } = modeOf(fa.opid)
   if (fa.sign) Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png' })
-  // unless the user has begun to tick rows
+  // the icon stays if the user has begun to tick rows
   if (fa.sign && !isTicking(fa)) fa.config.rightIcon = 'search'
   if (img3 !== undefined) fa.config.img3 = img3
   if (fa.sign || forbidsDeleting) (fa.permission as Rights).del = false

@@ -38,10 +38,10 @@ export const openOpenItems = (list: List, row: Doc) => openSiblingPage(list, `no
 export function addUrl(list: List, option = 'id') {
   const { maxCount, optionid: id, sign } = list.fa
   // the records that a picker leaves out count, too
-  const leftOut = sign ? da.ninIdArr.length : 0
+  const leftOutCount = sign ? da.ninIdArr.length : 0
   // the rows may be there before they are counted
   const count = Math.max(list.total, list.tbData.length)
-  if (maxCount && count + leftOut >= maxCount) return toast('记录量超限，不能再添加！')
+  if (maxCount && count + leftOutCount >= maxCount) return toast('记录量超限，不能再添加！')
   if (!canAdd(list)) return
   // the form for the new record goes back by two pages, past this list, to the form that waits for the record
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
@@ -83,11 +83,11 @@ export async function pickOne(list: List, row: Doc) {
 
 const withoutCheck = ({ check: _, ...row }: Doc): Doc => row
 
-/** What 确定 does: hands on the goods for which the user has entered quantities, or the ticked records. */
+/** The button 确定 hands on the goods for which the user has entered quantities, or the ticked records. */
 export function addDetail(list: List) {
   const picked = list.fa.cardNumBoxshow ? rowsWithQuantity(list) : tickedRows(list).map(withoutCheck)
-  const unread = picked.find(({ selectQuantity = 0 }) => !isNumeric(selectQuantity))
-  if (unread) return toast(`${unread.name}：请只填数字`)
+  const rowWithoutNumber = picked.find(({ selectQuantity = 0 }) => !isNumeric(selectQuantity))
+  if (rowWithoutNumber) return toast(`${rowWithoutNumber.name}：请只填数字`)
   if (picked.length) pick(list, picked)
   else toast('请选择数量')
 }
@@ -107,20 +107,20 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** Offers to add the right to open modules, without which no table can be reached. False if the user goes back. */
+/** Offers the right to open modules, without which no table can be reached. Returns false if the user goes back. */
 async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
-  const addable = tables.find(({ permission }) => permission.add)
-  const usable = addable ?? tables.find(({ permission }) => permission.look)
+  const addableTable = tables.find(({ permission }) => permission.add)
+  const usableTable = addableTable ?? tables.find(({ permission }) => permission.look)
   const menus = rows.filter(opensTiles)
-  if (!usable || !menus.length || menus[0]!.permission.edit) return true
+  if (!usableTable || !menus.length || menus[0]!.permission.edit) return true
   const names = menus.map(({ cnName }) => `“${cnName}”`).join('')
   const content =
-    `该职位可以${addable ? '添加' : '查看'}“${usable.cnName}”，但打不开工作台的模块。` +
+    `该职位可以${addableTable ? '添加' : '查看'}“${usableTable.cnName}”，但打不开工作台的模块。` +
     `是否同时勾选${names}的编辑？它们是同一项，只用来打开模块，不会多给其它权限。`
-  const opens = await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' })
-  if (opens) Object.assign(menus[0]!.permission, { look: true, edit: true })
-  return opens !== undefined
+  const addsRight = await modal({ title: '提示', content, confirmText: '勾选', cancelText: '不勾选' })
+  if (addsRight) Object.assign(menus[0]!.permission, { look: true, edit: true })
+  return addsRight !== undefined
 }
 
 export function toggleFollow(list: List, row: Doc) {

@@ -18,12 +18,13 @@ export interface Next {
 const CONFIRM = { name: '确定', command: 'affirm.png' }
 const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 
-/** Undefined while no row is chosen. For the rights of a position it always stands there: a position may have none. */
+/** Returns undefined while no row is chosen, but on the rights of a position always a button: it may have none. */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
   if (list.fa.follow) return addFriends(list)
-  const counted = rowsWithQuantity(list)
-  if (counted.length) return { ...CONFIRM, note: `${counted.length}种 共${totalOf(counted, 'selectQuantity')}` }
+  const rowsToHandOn = rowsWithQuantity(list)
+  if (rowsToHandOn.length)
+    return { ...CONFIRM, note: `${rowsToHandOn.length}种 共${totalOf(rowsToHandOn, 'selectQuantity')}` }
   const ticked = isTicking(list.fa) ? tickedRows(list) : []
   return ticked.length ? { ...commandFor(list), note: noteOf(withWhatIsLeft(list, ticked)) } : undefined
 }
@@ -35,12 +36,12 @@ function addFriends(list: List): Next | undefined {
 
 function commandFor({ fa }: List): Omit<Next, 'note'> {
   if (choosesForOtherPage(fa)) return CONFIRM
-  const own = Object.values(fa.tool as Record<string, Tool>).filter(
+  const saveTools = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
   // if the page has several, `save` is the main one
-  const main = own.length === 1 ? own[0] : own.find(({ comm }) => comm === 'save')
-  return main ? { name: main.cnName, command: main.comm } : OPEN_TOOLS
+  const mainTool = saveTools.length === 1 ? saveTools[0] : saveTools.find(({ comm }) => comm === 'save')
+  return mainTool ? { name: mainTool.cnName, command: mainTool.comm } : OPEN_TOOLS
 }
 
 const totalOf = (rows: Doc[], field: string) => money(...rows.map((row) => row[field]))

@@ -1,4 +1,4 @@
-/** The open deliveries behind the total of a partner; after a search in the list, only those that were found. */
+/** When the user settles the total of a partner: the open deliveries behind it, after a search only those found. */
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'
@@ -17,19 +17,19 @@ export function itemsBehind(list: List, total: Doc) {
     /** What the user has seen and confirmed: by it a settlement whose answer was lost is found again. */
     confirmed: [matchObj, total.dueAmount, openCount, total.endDate],
 
-    /** As many as one settlement takes. */
+    /** The items of one settlement: at most as many as a page holds. */
     firstItems: () => rowsOf({ tbname: datar.tbname, matchObj, projectObj: { f_ids: 0 }, pageSize }),
 
     currentTotal,
 
-    /** After a settlement the card shows what is left, or goes. Resolves the total that is left. */
+    /** After a settlement the card shows what is left, or goes. Returns the total that is left. */
     async updateCard(settled?: Doc[]) {
       const isAllSettled = settled && settled.length < pageSize
-      const left = isAllSettled ? undefined : await currentTotal()
+      const remainingTotal = isAllSettled ? undefined : await currentTotal()
       const card = list.tbData.find(({ _id }) => _id === total._id)
-      if (!left) takeOut(list, total)
-      else if (card) Object.assign(card, left, { check: '0' })
-      return left && (card ?? left)
+      if (!remainingTotal) takeOut(list, total)
+      else if (card) Object.assign(card, remainingTotal, { check: '0' })
+      return remainingTotal && (card ?? remainingTotal)
     },
   }
 }

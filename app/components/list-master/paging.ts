@@ -18,22 +18,22 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/** The next page; and in `movedUp` the rows between the shown ones and it, if colleagues have deleted others. */
+/** Returns the next page. Rows that moved up before it, because colleagues have deleted others, are in `movedUp`. */
 export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
-  const known = new Set(tbData.map(({ _id }) => _id))
-  const isKnown = ({ _id }: Doc) => known.has(_id)
+  const shownIds = new Set(tbData.map(({ _id }) => _id))
+  const isShown = ({ _id }: Doc) => shownIds.has(_id)
   const [page, neighbour] = await Promise.all([
     fetchRows(list, request, end, count),
     end > from ? rowsAt(request, end - 1, 1, true) : [],
   ])
   const movedUp: Doc[] = []
-  for (let at = end, meetsKnown = neighbour.some(isKnown); !meetsKnown && at > from;) {
+  for (let at = end, meetsShownRow = neighbour.some(isShown); !meetsShownRow && at > from;) {
     const start = Math.max(at - count, from)
     const rows = await fetchRows(list, request, start, at - start)
-    const last = rows.findLastIndex(isKnown)
+    const last = rows.findLastIndex(isShown)
     movedUp.unshift(...rows.slice(last + 1))
-    meetsKnown = last >= 0
+    meetsShownRow = last >= 0
     at = start
   }
   return { page, movedUp }

@@ -1,4 +1,4 @@
-/** What the user confirms before he settles open items: a line for each partner with the sum, and the total. */
+/** The question before the user settles open items: a line for each partner with his sum, and the total of all. */
 import { money, plain } from '#model/amount.ts'
 
 export interface PartnerSum {

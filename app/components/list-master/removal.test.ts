@@ -68,10 +68,10 @@ test('deleting the selection never deletes everything', async () => {
 })
 
 test.each([
-  ['not confirmed', {}, () => (answer.confirms = false), []],
-  ['without the right', {}, (list: any) => (list.fa.permission.del = false), ['权限不足']],
-  ['used elsewhere', { used: 1 }, () => {}, ['不能删除已经被使用的记录，']],
-])('nothing is deleted when it is %s', async (_, more, set, toasts) => {
+  ['the user does not confirm', {}, () => (answer.confirms = false), []],
+  ['he has no right to delete', {}, (list: any) => (list.fa.permission.del = false), ['权限不足']],
+  ['another record uses the row', { used: 1 }, () => {}, ['不能删除已经被使用的记录，']],
+])('nothing is deleted if %s', async (_, more, set, toasts) => {
   const list = open(['b'], more)
   set(list)
   await remove(list)

@@ -1,4 +1,4 @@
-/** The user deletes records in a list. Before, he reads how many other records use them. */
+/** The user deletes records in a list. The question before tells him how many other records use them. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -24,7 +24,7 @@ export async function lossInWords({ fa }: List, rows: Doc[]): Promise<string | u
   return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')
 }
 
-/** From the last to the first, so that the places in the messages stay right. */
+/** Deletes from the last to the first, so that the places in the messages stay right. */
 export async function batchDelete(list: List, rows: Doc[]) {
   const deleteAll = async (showSign: Say) => {
     for (const row of [...rows].reverse()) {
@@ -38,23 +38,23 @@ export async function batchDelete(list: List, rows: Doc[]) {
 
 async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
-  if (Number(row.used)) return refused(IN_USE)
+  if (Number(row.used)) return refuse(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
   // the server deletes a voucher with its lines, and takes back what they have moved, in one step
-  const gone = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await erase(list.fa, row._id)
-  if (!gone) return false
+  const isDeleted = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await erase(list.fa, row._id)
+  if (!isDeleted) return false
   list.$emit('mainEvent', [place, 'delete', deepCopy(row), ''])
   takeOut(list, row)
   toast(`第${place + 1}项删除成功!`)
   return true
 }
 
-const refused = (text: string) => {
+const refuse = (text: string) => {
   toast(text)
   return false
 }
 
-/** All rows behind it move up, also those that are not loaded yet. */
+/** Takes a deleted or settled row off the list. All rows behind it move up, also those that are not loaded yet. */
 export function takeOut(list: List, { _id }: Doc) {
   list.tbData = list.tbData.filter((row) => row._id !== _id)
   list.end = Math.max(list.end - 1, list.from)

@@ -88,12 +88,12 @@ const fieldsIn = (filter: Filter): string[] =>
   })
 
 /** Leaves out the typed words for a field that the user has since changed in the filter form. */
-export function stillWanted(words: Filter, before: Filter = {}, after: Filter = {}): Filter {
-  const isChanged = (id: string) => id in after && JSON.stringify(before[id]) !== JSON.stringify(after[id])
+export function stillWanted(words: Filter, formBefore: Filter = {}, formNow: Filter = {}): Filter {
+  const isChanged = (id: string) => id in formNow && JSON.stringify(formBefore[id]) !== JSON.stringify(formNow[id])
   return Object.fromEntries(Object.entries(words).filter(([id, one]) => !fieldsIn({ [id]: one }).some(isChanged)))
 }
 
-/** Some lists show the records of another table under other field names: here they get their stored names back. */
+/** Some lists show the records of another table under other field names. Puts the stored names back. */
 function asStored(filter: Filter, datar: Datar): Filter {
   const stored = Object.entries(filter).map(([id, one]) => {
     if (id === '$and' || id === '$or') return [id, (one as Filter[]).map((part) => asStored(part, datar))]
@@ -104,18 +104,18 @@ function asStored(filter: Filter, datar: Datar): Filter {
 }
 
 /** The conditions of the list come last, so that no search finds records beyond it. */
-export function searchRequest(fa: PageData, own: ZuvEvt, words: Filter): ZuvEvt {
+export function searchRequest(fa: PageData, listRequest: ZuvEvt, words: Filter): ZuvEvt {
   // in the form for new friends the user chooses whether he looks for people or for companies
   const chosen: ZuvEvt | undefined = fa.searchFilter && fa.searchTbnames?.find((one: any) => one.check)?.zuvEvt
-  const { datar } = deepCopy(chosen ?? own)
+  const { datar } = deepCopy(chosen ?? listRequest)
   const scope = { ...datar.matchObj, ...(chosen ? { _id: { $nin: [...da.ninIdArr] } } : {}) }
   const form: Filter = { ...fa.searchFilter }
   const typed = Object.fromEntries(
     Object.entries(asStored(words, datar)).filter(([id, word]) => !(fitsEveryText(word) && id in form)),
   )
   for (const id of fieldsIn(typed)) delete form[id]
-  const asked: Filter = { ...form, ...typed }
-  const $and = [asked, scope].flatMap((one: Filter) => (one.$and ?? []) as Filter[])
-  const matchObj = { ...asked, ...scope, ...($and.length ? { $and } : {}) }
+  const conditions: Filter = { ...form, ...typed }
+  const $and = [conditions, scope].flatMap((one: Filter) => (one.$and ?? []) as Filter[])
+  const matchObj = { ...conditions, ...scope, ...($and.length ? { $and } : {}) }
   return { datar: { ...datar, matchObj, page: 1, pageSize: fa.pageSize }, isLoad: 'loading', list: [] }
 }

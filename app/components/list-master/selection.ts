@@ -32,7 +32,7 @@ export function tickPartnerTotal(list: List, row: Doc) {
   tickToBook(list, row)
 }
 
-/** Also switches the checkbox in the bar: while it is there, a change to one table holds for all of them. */
+/** A long press shows or hides the checkbox in the bar. While it is there, a change to one table holds for all. */
 export function pressRights(list: List, row: Doc) {
   row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
@@ -56,16 +56,16 @@ function mark(list: List, row: Doc, on: boolean) {
   else row.check = on ? '1' : '0'
 }
 
-/** Rows keep their ticks and quantities when they load anew; while the user picks, also when a search hides them. */
+/** Rows keep their ticks and quantities when they load anew. While the user picks, rows hidden by a search do, too. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   const marked = strangersToFollow(list)
   const isChosen = (row: Doc) =>
     hasQuantity(row) || ((isTicking(list.fa) || list.fa.sign) && isTicked(row)) || marked.includes(row)
   const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
-    const before = chosen.get(row._id) ?? {}
-    const { selectQuantity, check } = before
-    if (marked.includes(before)) Object.assign(row, before)
+    const chosenRow = chosen.get(row._id) ?? {}
+    const { selectQuantity, check } = chosenRow
+    if (marked.includes(chosenRow)) Object.assign(row, chosenRow)
     if (selectQuantity) row.selectQuantity = selectQuantity
     if (check) row.check = check
     chosen.delete(row._id)
@@ -81,7 +81,7 @@ export const rowSums = (rows: Doc[]): Sums => ({
   sumquantity: sumOf(rows.map(({ quantity }) => quantity)),
 })
 
-/** The user has changed the boxes of a table. Without the right to look at it there are no others. */
+/** The user has changed the boxes of a table. A position that may not look at a table has no other rights there. */
 export function checkChange({ fa, tbData }: List, ticked: string[], index: number) {
   const look = ticked.includes('look')
   const rows = fa.config.rightIcon === 'checkbox' ? tbData : tbData.slice(index, index + 1)

@@ -52,25 +52,25 @@ export function settlementOf(fa: PageData, items: Doc[], itemsTable: string): Do
 }
 
 /** Settlements whose answer was lost. If the user confirms the same again, the same record is sent, and stored once. */
-const unanswered = new WeakMap<PageData, Map<string, Doc>>()
+const unansweredRecords = new WeakMap<PageData, Map<string, Doc>>()
 
 const keyOf = (fa: PageData, confirmed: unknown) => JSON.stringify([fa.tbname, confirmed])
 
-/** Undefined when the record was refused, which the user has been told. */
+/** Returns undefined if the record was refused. The user has then been told. */
 async function storeSettlement(list: List, fa: PageData, confirmed: unknown, record: Doc) {
   if (fa.serialCodeInd === -1 && fa.headArr) {
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
   if (lacksAmount(record)) return undefined
-  const [kept, key] = [unanswered.get(list.fa) ?? new Map<string, Doc>(), keyOf(fa, confirmed)]
-  unanswered.set(list.fa, kept.set(key, record))
+  const [sentRecords, key] = [unansweredRecords.get(list.fa) ?? new Map<string, Doc>(), keyOf(fa, confirmed)]
+  unansweredRecords.set(list.fa, sentRecords.set(key, record))
   const _id = await waitFor(setSave(fa, record), `正在标记 ${record.supplier ?? ''}`)
-  kept.delete(key)
+  sentRecords.delete(key)
   return _id ? record : undefined
 }
 
-const unansweredBefore = (list: List, fa: PageData, confirmed: unknown) =>
-  unanswered.get(list.fa)?.get(keyOf(fa, confirmed))
+const findUnanswered = (list: List, fa: PageData, confirmed: unknown) =>
+  unansweredRecords.get(list.fa)?.get(keyOf(fa, confirmed))
 
 /** Tells the user which item has no amount, so that he can leave it out. */
 function lacksAmount({ detail }: Doc): boolean {
@@ -97,18 +97,18 @@ const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
 /** Settles the items that the user has confirmed. Then the list loads anew, also after a refusal: it was out of date. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seenAdvances: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
-  const made = unansweredBefore(list, fa, confirmed) ?? {
+  const recordToSend = findUnanswered(list, fa, confirmed) ?? {
     ...settlementOf(fa, items, list.fa.quote.tbname),
     ...seenAdvances,
   }
-  const record = await storeSettlement(list, fa, confirmed, made)
+  const record = await storeSettlement(list, fa, confirmed, recordToSend)
   await pullDownRefresh(list)
   if (record) await tellDone(list, `${nameOf(fa)}完成！${creditsLeftOut(record)}`, record)
 }
 
-/** So much is settled with a partner each time the user confirms: as many open items as a page has. */
+/** What is settled with one partner when the user confirms: at most as many open items as a page holds. */
 interface Round {
-  open: OpenItems
+  openItems: OpenItems
   record: Doc
   openCount: number
   openSum: unknown
@@ -117,17 +117,18 @@ interface Round {
 }
 
 async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | undefined> {
-  const open = itemsBehind(list, total)
+  const openItems = itemsBehind(list, total)
   const sumOnList = total.dueAmount
   const { words: advances, seen: seenAdvances } = await advancesOf(fa, total._id)
-  const begun = unansweredBefore(list, fa, open.confirmed)
-  if (begun) return { open, record: begun, openCount: total.p_ids, openSum: sumOnList, sumOnList, advances }
-  const items = await open.firstItems()
+  const unansweredRecord = findUnanswered(list, fa, openItems.confirmed)
+  if (unansweredRecord)
+    return { openItems, record: unansweredRecord, openCount: total.p_ids, openSum: sumOnList, sumOnList, advances }
+  const items = await openItems.firstItems()
   if (!items.length) return undefined
   const record = { ...settlementOf(fa, items, list.fa.quote.tbname), ...seenAdvances }
-  const all = items.length < list.fa.pageSize ? undefined : await open.currentTotal()
+  const all = items.length < list.fa.pageSize ? undefined : await openItems.currentTotal()
   const openSum = all ? all.dueAmount : totalOf(record.detail)
-  return { open, record, openCount: all?.p_ids ?? items.length, openSum, sumOnList, advances }
+  return { openItems, record, openCount: all?.p_ids ?? items.length, openSum, sumOnList, advances }
 }
 
 /** For example "甲 本次10单 55元（未结共12单 78元，列表上是77元）": what will be settled, and what else is open. */
@@ -141,8 +142,8 @@ function wordsFor({
   const isPart = openCount > detail.length
   const all = isPart ? `未结共${openCount}单 ${plain(openSum)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
-  const before = toNumber(openSum) === toNumber(sumOnList) ? '' : `列表上是${plain(sumOnList)}元`
-  const remark = [all, credits, before, advances].filter(Boolean).join('，')
+  const change = toNumber(openSum) === toNumber(sumOnList) ? '' : `列表上是${plain(sumOnList)}元`
+  const remark = [all, credits, change, advances].filter(Boolean).join('，')
   return {
     name: isPart ? `${supplier} 本次${detail.length}单` : supplier,
     due: amount,
@@ -150,7 +151,7 @@ function wordsFor({
   }
 }
 
-/** Settles with several partners. Where more is open than one page of items, asks whether to go on with the rest. */
+/** Settles with several partners. If one has more open items than a page holds, asks whether to go on. */
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   const name = nameOf(fa)
   let question = { content: `确定要标记这些订单为已${name}吗？`, confirmText: '确定标记', cancelText: '取消' }
@@ -166,24 +167,24 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
     if (!rounds.length) break
     const content = `${question.content}\n${partnerSums(rounds.map(wordsFor))}`
     if (!(await modal({ title: '提示', ...question, content }))) break
-    const left: Doc[] = []
-    let done = 0
+    const remainingTotals: Doc[] = []
+    let settledCount = 0
     let notes = ''
-    for (const { open, record: made } of rounds.reverse()) {
-      const settled = await storeSettlement(list, fa, open.confirmed, made)
-      const card = await open.updateCard(settled?.detail)
+    for (const { openItems, record: recordToSend } of rounds.reverse()) {
+      const settled = await storeSettlement(list, fa, openItems.confirmed, recordToSend)
+      const card = await openItems.updateCard(settled?.detail)
       if (!settled) continue
       record = settled
       notes += creditsLeftOut(settled)
-      done++
-      if (card) left.unshift(card)
+      settledCount++
+      if (card) remainingTotals.unshift(card)
     }
     void fillUp(list)
-    const undone = next.length - done
-    const said = (undone ? `${name}完成${done}项，${undone}项未完成！` : `${name}完成！`) + notes
-    if (!left.length) return tellDone(list, said, record ?? {})
-    next = left
-    question = { content: `${said}\n还有未结的，是否继续？`, confirmText: '继续标记', cancelText: '完成' }
+    const failedCount = next.length - settledCount
+    const outcome = (failedCount ? `${name}完成${settledCount}项，${failedCount}项未完成！` : `${name}完成！`) + notes
+    if (!remainingTotals.length) return tellDone(list, outcome, record ?? {})
+    next = remainingTotals
+    question = { content: `${outcome}\n还有未结的，是否继续？`, confirmText: '继续标记', cancelText: '完成' }
   }
   if (record) tellPage(list, record)
 }

@@ -1,4 +1,4 @@
-/** The server sends rows only by pages. `skip` rows of this one come before the row at `from`. */
+/** The server sends rows only by pages. On the page that is found, `skip` other rows come before the wanted ones. */
 export function smallestPageWith(from: number, count: number) {
   let pageSize = count
   while (Math.floor(from / pageSize) !== Math.floor((from + count - 1) / pageSize)) pageSize++

@@ -11,7 +11,7 @@ const [TO_DO] = tileTabs
 export const tilesOf = (tiles: Tile[], tab: TileTab) =>
   tiles.filter((tile) => tile.look && (tab === TO_DO ? tile.cardTbname : tile.type === tab))
 
-/** No slip: 1989 is shown in full. */
+/** Numbers up to 1989 are shown in full. This is intended. */
 const FIRST_SHORTENED = 1990
 
 export const badgeOf = (count = 0) => (count < FIRST_SHORTENED ? String(count || '') : '99+')

@@ -52,7 +52,7 @@ test('a double tap ticks once, on the card and on its box', () => {
   expect(ids(tickedRows(list))).toBe('abc')
 })
 
-test('where ticks are for deleting, a tap beside them ends the choice', () => {
+test('in a list where the user ticks records to delete them, a tap beside the boxes ends the choice', () => {
   const list = listOf('id')
   const [a, b] = list.tbData
   selected1(list, a!)

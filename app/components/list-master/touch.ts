@@ -10,12 +10,12 @@ import { numChange, tickAnew, tickToBook } from './selection.ts'
 
 /** Milliseconds in which users tap again because nothing seems to have happened. */
 const TWICE = 500
-let last: { row?: Doc; at: number } = { at: -Infinity }
+let lastTap: { row?: Doc; at: number } = { at: -Infinity }
 
 function isSecondTap(row: Doc): boolean {
-  const before = last
-  last = { row, at: performance.now() }
-  return before.row === row && last.at - before.at < TWICE
+  const previousTap = lastTap
+  lastTap = { row, at: performance.now() }
+  return previousTap.row === row && lastTap.at - previousTap.at < TWICE
 }
 
 /** The user has tapped a card. */
@@ -38,7 +38,7 @@ function countOne(list: List, row: Doc) {
   void numChange(list, row, 1)
 }
 
-/** The user has pressed a card long. If it has a box for the quantity, it is not ticked. */
+/** The user has pressed a card long. A card with a box for the quantity is not ticked. */
 export function selected1(list: List, row: Doc) {
   const { opid, cardNumBoxshow } = list.fa
   if (cardNumBoxshow) return
