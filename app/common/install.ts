@@ -17,7 +17,7 @@ export async function $request(): Promise<any> {
   return da.uid ? { code: SIGNED_IN, msg: TOKEN_VALID, userInfo: da.userInfo } : true
 }
 
-/** As `href`, for visitors of a shared page too. */
+/** Opens a page as `href` does, also for visitors of a shared page. */
 export const $href = (url: string, kind = 1) => href(withShare(url), kind, da.share || undefined)
 
 export interface SharedMembers {

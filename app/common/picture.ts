@@ -38,8 +38,8 @@ export function replaceLostPictures() {
   const replace = ({ target }: Event) => {
     if (!(target instanceof HTMLImageElement) || target.src.includes(NO_PICTURE)) return
     const address = target.src
-    const before = tries.get(target)
-    const count = before?.address === address ? before.count + 1 : 1
+    const lastTry = tries.get(target)
+    const count = lastTry?.address === address ? lastTry.count + 1 : 1
     tries.set(target, { address, count })
     target.src = LOST
     if (count > TRIES || !/^https?:/.test(address)) return

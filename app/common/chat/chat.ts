@@ -11,7 +11,7 @@ import { sortFriends } from './friends.ts'
 import { sendTo, untilSent } from './queue.ts'
 import { addFromOtherWindows, addUnsent, receiverOf, storeChange, unsent, unsentTo } from './unsent.ts'
 
-export interface Said {
+export interface NewMessage {
   content?: string
   contentType?: ContentType
   file?: File
@@ -19,30 +19,30 @@ export interface Said {
 }
 
 /** The chat shows the message at once. Resolves when the server has it, which may be after an outage of days. */
-export function say(friend: Doc, said: Said): Promise<void> {
-  const one = addToChat(friend, said)
+export function say(friend: Doc, newMessage: NewMessage): Promise<void> {
+  const message = addToChat(friend, newMessage)
   // the user has signed out: his page must not go on to say that the message was sent
-  if (!one) return new Promise(() => {})
-  void sendTo(one.receiver)
-  return untilSent(one)
+  if (!message) return new Promise(() => {})
+  void sendTo(message.receiver)
+  return untilSent(message)
 }
 
-/** For a recording that a phone call has cut short: the chat says so, and the user can tap it to send it. */
-export const addWithoutSending = (friend: Doc, said: Said, fault: string) =>
-  addToChat(friend, said, { sendCol: null, fault })?.item
+/** Called when a phone call cuts a recording short: the chat says so, and the user can tap the recording to send it. */
+export const addWithoutSending = (friend: Doc, newMessage: NewMessage, fault: string) =>
+  addToChat(friend, newMessage, { sendCol: null, fault })?.item
 
 function addToChat(
   friend: Doc,
-  { file, ...said }: Said,
+  { file, ...newMessage }: NewMessage,
   state: Partial<LogItem> = { sendCol: true },
 ): Unsent | undefined {
   // another user may have signed in while the phone's photo chooser was open
   if (!isUsersFriend(friend)) return undefined
-  const { contentType = said.contentType ?? TEXT, ...ofFile }: FileDescription = file ? describeFile(file) : {}
+  const { contentType = newMessage.contentType ?? TEXT, ...ofFile }: FileDescription = file ? describeFile(file) : {}
   const item: LogItem = {
     hasBeenSentId: `send${check.genID(10)}`,
     content: '',
-    ...said,
+    ...newMessage,
     contentType,
     images: da.userInfo.images ?? '',
     nickname_fid: da.uid,
@@ -58,7 +58,7 @@ function addToChat(
   return one
 }
 
-/** True also for a friend whom he has just deleted: the server refuses the message, and the user reads why. */
+/** True also for a friend whom the user has just deleted: the server refuses the message, and the user reads why. */
 const isUsersFriend = ({ uid: owner = da.uid }: Doc) => [da.uid, `del_${da.uid}`].includes(owner)
 
 const drafts = new Map<string, { content: string }>()
@@ -89,7 +89,7 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
   void sendTo(receiverOf(friend))
 }
 
-/** Sends what was left when the app was closed, or the user was signed out. */
+/** Sends the messages that were left when the app was closed, or the user was signed out. */
 export function sendUnsent() {
   addFromOtherWindows()
   // so that the chat shows the photos also without a network

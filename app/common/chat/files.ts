@@ -18,13 +18,13 @@ export const describeFile = (file: File): FileDescription =>
     ? { contentType: PICTURE, file: 'photo' }
     : { contentType: kindOf(file), file: 'ready' }
 
-const prepared = new WeakMap<Unsent, Promise<File | undefined>>()
+const preparedFiles = new WeakMap<Unsent, Promise<File | undefined>>()
 
 /** A photo is made smaller. Without `chosen` the file is read from the phone's storage, if it is still there. */
 export function shrinkAndShow(one: Unsent, chosen?: File): Promise<File | undefined> {
   const message = toRaw(one)
-  const file = prepared.get(message) ?? readAndShrink(one, chosen)
-  prepared.set(message, file)
+  const file = preparedFiles.get(message) ?? readAndShrink(one, chosen)
+  preparedFiles.set(message, file)
   return file
 }
 
@@ -33,7 +33,7 @@ async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefin
   const isPhoto = one.file === 'photo'
   const storing = chosen && keepFile(one, chosen)
   const original = chosen ?? (await keptFile(one))
-  if (!original) return void prepared.delete(toRaw(one))
+  if (!original) return void preparedFiles.delete(toRaw(one))
   const file = isPhoto ? await shrink(original) : original
   if (!isUnsent(item.hasBeenSentId)) return file
   // the file's name follows its address, as it does on the server

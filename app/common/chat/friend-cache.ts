@@ -11,7 +11,7 @@ const friendsOf = (uid: string) => `${uid}_friendList`
 
 let willStoreFor = ''
 
-/** Waits a moment, since friends often change several times in a row; another user may have signed in by then. */
+/** Waits a moment, since friends often change several times in a row. Another user may then be signed in. */
 export function setStoFriendList() {
   const { uid } = da
   if (!uid || willStoreFor === uid) return

@@ -46,7 +46,7 @@ const changes: Record<string, () => Doc> = {
   blacken: () => ({ state: BLOCKED }),
 }
 
-/** Resolves whether the user has agreed and it was done. */
+/** Asks the user whether he is sure. Returns whether he has agreed, and the server has made the change. */
 export async function changeFriend({ _id, nickname }: Doc, { comm, cnName }: Tool): Promise<boolean> {
   const content = comm === 'clearInfo' ? '清空记录不可恢复，是否继续？' : `确定要${cnName} ${nickname} 吗？`
   const loses = { clearInfo: nickname, delFriend: true as const }[comm]

@@ -133,7 +133,7 @@ describe('news', () => {
   test('a change that this phone has made itself costs no request', async () => {
     rows = [friend('a')]
     await receive()
-    da.friendNews.own.add(7)
+    da.friendNews.ownChanges.add(7)
     fetchChange(1)
     fetchChange(7)
     await receive()

@@ -15,7 +15,7 @@ import { Audio } from './sounds.ts'
 const PAGE_SIZE = 500
 
 let lastRequest: Promise<unknown> = Promise.resolve()
-/** One request after the other: the answer to a full load would undo changes that have been fetched meanwhile. */
+/** Sends one request after the other: the answer to a full load would undo changes that have been fetched meanwhile. */
 function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
   const result = lastRequest.then(next)
   lastRequest = result.catch(() => {})
@@ -48,21 +48,21 @@ async function loadAll(): Promise<true> {
     isLast = rows.length < PAGE_SIZE
   }
   friendNews.state = 'there'
-  const known = new Map((da.friendList || []).map((friend) => [friend._id, friend]))
-  setFriends([...found.values()].map((friend) => renewed(known.get(friend._id), friend)))
+  const onPhone = new Map((da.friendList || []).map((friend) => [friend._id, friend]))
+  setFriends([...found.values()].map((friend) => updateFriend(onPhone.get(friend._id), friend)))
   return true
 }
 
-let next: Promise<void> | undefined
+let nextFetch: Promise<void> | undefined
 
 /** Fetches new messages, and what other devices have changed. Calls that come meanwhile share one more request. */
 export const receive = (_tag?: unknown): Promise<void> =>
-  (next ??= inTurn(async () => {
-    next = undefined
+  (nextFetch ??= inTurn(async () => {
+    nextFetch = undefined
     const { friendNews } = da
     try {
       await fetchNews()
-      failed = 0
+      failures = 0
       retryNow()
     } catch (error: any) {
       if (error.status !== 401) void fetchAgain()
@@ -74,14 +74,14 @@ export const receive = (_tag?: unknown): Promise<void> =>
     }
   }))
 
-let failed = 0
+let failures = 0
 let willFetchAgain = false
 
-/** After a failure: otherwise the user would see the messages only when the next one comes, maybe hours later. */
+/** Without another try the user would see the missed messages only when the next one comes, maybe hours later. */
 async function fetchAgain() {
   if (willFetchAgain) return
   willFetchAgain = true
-  failed = await waitToRetry(failed + 1)
+  failures = await waitToRetry(failures + 1)
   willFetchAgain = false
   receive().catch(() => {})
 }
@@ -101,8 +101,8 @@ async function fetchNews() {
     if (news.isTooMuch || (isFirst && !isMore)) await loadAll()
     else if (!isFirst && applyNews(news)) isMore = true
     // this device may have changed something after the server had answered
-    isMore ||= friendNews.done > friendNews.since
-    friendNews.done = 0
+    isMore ||= friendNews.lastOwnChange > friendNews.since
+    friendNews.lastOwnChange = 0
   }
 }
 
@@ -110,25 +110,25 @@ async function fetchNews() {
 const unblocks = (friend: Doc, change?: Doc) => isBlocked(friend) && !isBlocked({ ...friend, ...change })
 
 function applyNews({ friends, at }: Received): boolean {
-  const { own } = da.friendNews
+  const { ownChanges } = da.friendNews
   da.friendNews.since = at
-  for (const change of own) if (change <= at) own.delete(change)
+  for (const change of ownChanges) if (change <= at) ownChanges.delete(change)
   if (!friends.length) return false
   const changed = new Map(friends.map((friend) => [friend._id, friend]))
   const isUnblocked = (da.friendList || []).some((one) => unblocks(one, changed.get(one._id)))
   const kept = (da.friendList || []).map((friend) => {
     const news = changed.get(friend._id)
     changed.delete(friend._id)
-    return news ? renewed(friend, news) : friend
+    return news ? updateFriend(friend, news) : friend
   })
   setFriends([...kept, ...changed.values()].filter(({ uid }) => uid === da.uid))
   return isUnblocked
 }
 
-/** Open pages show the `known` record: it is changed, not replaced. */
-function renewed(known: Doc | undefined, friend: Doc): Doc {
-  const log = friend.log && mergeLog(known ?? { ...friend, log: [] }, friend.log, friend.up_time)
-  return Object.assign(known ?? friend, friend, log && { log })
+/** Open pages show the record that is on the phone: it is changed, not replaced. */
+function updateFriend(onPhone: Doc | undefined, friend: Doc): Doc {
+  const log = friend.log && mergeLog(onPhone ?? { ...friend, log: [] }, friend.log, friend.up_time)
+  return Object.assign(onPhone ?? friend, friend, log && { log })
 }
 
 function timeOfLastMessage({ log, register_date }: Doc) {
@@ -149,11 +149,11 @@ export const sortFriends = () => setFriends(da.friendList || [])
 
 /** The server tells all the user's devices of each change, and its time. The device that made it has nothing to fetch. */
 export function fetchChange(at: number) {
-  const { own, since } = da.friendNews
-  if (!own.delete(at) && at > since) receive().catch(() => {})
+  const { ownChanges, since } = da.friendNews
+  if (!ownChanges.delete(at) && at > since) receive().catch(() => {})
 }
 
-/** `id` is that of a message or a friend that was deleted, here or on another device. */
+/** Removes a message or a friend that the user has deleted, here or on another device. */
 export function removeHere(id: string) {
   for (const friend of da.friendList || []) {
     if (friend._id === id) emptyLog(friend)
@@ -162,7 +162,7 @@ export function removeHere(id: string) {
   setFriends((da.friendList || []).filter(({ _id }) => _id !== id))
 }
 
-/** Deletes the friend and all messages. Resolves false after a failure, of which the user has read. */
+/** Deletes the friend and all messages. Returns false after a failure, of which the user has read. */
 export async function removeFriend({ _id }: Doc): Promise<boolean> {
   const datar = { tbname: FRIENDS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
   const reply = await zuvData({ datar }).catch(() => undefined)

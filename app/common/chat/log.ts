@@ -73,7 +73,7 @@ export function emptyLog(friend: Doc) {
   friend.log = unsentItems(friend)
 }
 
-/** Without the unsent messages: the phone stores each of them by itself. */
+/** The friend's record as the phone stores it: without the unsent messages, since each of them is stored by itself. */
 export const friendToKeep = (friend: Doc): Doc => ({ ...friend, log: withoutUnsent(friend).slice(-MESSAGES_KEPT) })
 
 export function friendFromPhone(friend: Doc): Doc {
@@ -82,7 +82,7 @@ export function friendFromPhone(friend: Doc): Doc {
   return { ...friend, log: mergeLog({ ...friend, log: [] }, withoutUnsent(friend)) }
 }
 
-/** Resolves whether the chat is complete now. */
+/** Loads messages from before the first one that the chat shows. Returns whether the chat then has all. */
 export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boolean> {
   const first = (friend.log as LogItem[]).find(({ register_date }) => register_date)
   if (!first) return true
@@ -90,7 +90,7 @@ export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boo
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER_AT_ONCE })
   // so many new messages may have come meanwhile that the log begins later
   if (!isWanted() || friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
-  // one that still seems unsent here may be among them
+  // a message that still seems unsent to this phone may be among them
   for (const { hasBeenSentId } of older) dropItem(friend, hasBeenSentId)
   friend.log = [...older.reverse(), ...friend.log]
   return older.length < OLDER_AT_ONCE
@@ -116,7 +116,7 @@ export function dropItem(friend: Doc, hasBeenSentId: string) {
     friend.log = log.filter((item) => item.hasBeenSentId !== hasBeenSentId)
 }
 
-/** Tells the server that the user has read the chat: if it can't be reached now, as soon as it can. */
+/** Tells the server that the user has read the chat, now or as soon as the server can be reached. */
 export async function markRead(friend: Doc) {
   const { _id, infoCount, up_time } = friend
   if (!Number(infoCount)) return
@@ -140,6 +140,6 @@ export async function markRead(friend: Doc) {
 /** Notes the time of a change that this phone has made, so that it fetches no news when the server tells of it. */
 export function noteOwnChange({ up_time }: { up_time?: number } = {}) {
   if (!up_time) return
-  da.friendNews.own.add(up_time)
-  da.friendNews.done = Math.max(da.friendNews.done, up_time)
+  da.friendNews.ownChanges.add(up_time)
+  da.friendNews.lastOwnChange = Math.max(da.friendNews.lastOwnChange, up_time)
 }

@@ -22,22 +22,22 @@ export async function sendTo(receiver: string) {
   const { sendingTo, uploadingTo, slowlyTo } = da.friendNews
   // a text waits for the file before it, unless its upload takes long
   const nextToSend = () => {
-    if (slowlyTo.has(receiver)) return nextTo(receiver, isUploaded)
-    const next = nextTo(receiver)
+    if (slowlyTo.has(receiver)) return nextMessageTo(receiver, isUploaded)
+    const next = nextMessageTo(receiver)
     return next && isUploaded(next) ? next : undefined
   }
   await Promise.all([
-    workThrough(uploadingTo, receiver, () => nextTo(receiver, (one) => !isUploaded(one)), uploadNext),
+    workThrough(uploadingTo, receiver, () => nextMessageTo(receiver, (one) => !isUploaded(one)), uploadNext),
     workThrough(sendingTo, receiver, nextToSend, send),
   ])
 }
 
 /** Drops messages that are no longer stored on the phone: another window has sent or deleted them. */
-function nextTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
+function nextMessageTo(receiver: string, fits: (one: Unsent) => boolean = () => true): Unsent | undefined {
   const next = unsentTo(receiver).find((one) => !one.isRefused && fits(one))
   if (!next || isStored(next)) return next
   dropItem(friendOf(receiver) ?? {}, next.item.hasBeenSentId)
-  return nextTo(receiver, fits)
+  return nextMessageTo(receiver, fits)
 }
 
 const resolveSent = new Map<string, () => void>()
@@ -129,8 +129,8 @@ function markRefused(one: Unsent, error: CloudError) {
   const fault = reasonOf(error)
   if (da.friendNews.state === 'there' && !friendOf(receiver)) {
     dropUnsent(item.hasBeenSentId)
-    const said = item.contentType === TEXT ? item.content : previewOf(item)
-    return void modal({ title: '消息没有发出', content: `${fault}\n${said}`, showCancel: false })
+    const text = item.contentType === TEXT ? item.content : previewOf(item)
+    return void modal({ title: '消息没有发出', content: `${fault}\n${text}`, showCancel: false })
   }
   one.isRefused = true
   Object.assign(item, { sendCol: null, fault })

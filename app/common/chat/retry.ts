@@ -22,30 +22,30 @@ export function askServer<Reply>(name: string, payload: unknown): Promise<Reply>
   return Promise.race([call<Reply>(name, payload), lost]).finally(stop)
 }
 
-const waiting = new Set<() => void>()
+const waitingRequests = new Set<() => void>()
 
-/** Resolves true as soon as the server answers any other request, or false after `ms` milliseconds. */
+/** Returns true as soon as the server answers any other request, or false after `ms` milliseconds. */
 export const waitForServer = (ms: number) =>
   new Promise<boolean>((resolve) => {
     const end = (hasReplied: boolean) => {
       stop()
-      waiting.delete(onReply)
+      waitingRequests.delete(onReply)
       resolve(hasReplied)
     }
     const onReply = () => end(true)
     const stop = later(ms, () => end(false))
-    waiting.add(onReply)
+    waitingRequests.add(onReply)
   })
 
-/** Waits longer after each failure. Resolves the count of failures, which begins anew once the server has answered. */
+/** Waits longer after each failure. Returns the count of failures: 0 if the server has answered meanwhile. */
 export const waitToRetry = async (failed: number) =>
   (await waitForServer(PAUSES[failed - 1] ?? LAST_PAUSE)) ? 0 : failed
 
 export const isLongOutage = (firstFailure: number) => networkType() === 'none' || now() - firstFailure >= LONG_OUTAGE
 
 /** Called when the server has answered a request: all others that wait for it are sent again at once. */
-export const retryNow = () => [...waiting].forEach((onReply) => onReply())
+export const retryNow = () => [...waitingRequests].forEach((onReply) => onReply())
 on('serverIsBack', retryNow)
 
-/** Whether a new try is useless. It is not for a user who signs in again (401), or a server that was busy (408, 429). */
+/** Whether the server refuses for good. It does not if the user must sign in again (401), or it was busy (408, 429). */
 export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)

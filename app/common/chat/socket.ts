@@ -27,21 +27,21 @@ const TOGETHER = 500
 
 let socket: Socket | undefined
 let opening: Promise<void> | undefined
-let answered = 0
-let wait = FIRST_WAIT
+let lastAnswerAt = 0
+let nextPause = FIRST_WAIT
 let willFetch = false
 
-/** Opens the connection as soon as the server can be reached. Resolves false if it is open already. */
+/** Opens the connection as soon as the server can be reached. Returns false if it is open already. */
 export async function linkGoEasy(): Promise<false | undefined> {
   getNetwork()
   const signedIn = async () => (await request()) || Promise.reject(NOTHING_TO_TELL)
   if (!(await repeatUntilAnswered(signedIn).catch(() => false))) return undefined
   if (da.sock.connected) return false
-  await open()
+  await openSocket()
   return undefined
 }
 
-const open = () => (opening ??= openAnew().finally(() => (opening = undefined)))
+const openSocket = () => (opening ??= openAnew().finally(() => (opening = undefined)))
 
 async function openAnew() {
   const { uid } = da
@@ -64,8 +64,8 @@ async function openAnew() {
     socket = connect(`${settings.socketUrl}?ticket=${encodeURIComponent(ticket)}`, `${uid}|${model}|${platform}|`, {
       open() {
         da.sock.connected = true
-        since = answered = now()
-        wait = FIRST_WAIT
+        since = lastAnswerAt = now()
+        nextPause = FIRST_WAIT
         retryNow()
         // without a connection there was no notice of new messages
         fetchNews()
@@ -94,12 +94,12 @@ let lastWasCutAtOnce = false
 async function reopenLater(wasCutAtOnce = false) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again
-  if (wasCutAtOnce !== lastWasCutAtOnce) wait = FIRST_WAIT
+  if (wasCutAtOnce !== lastWasCutAtOnce) nextPause = FIRST_WAIT
   lastWasCutAtOnce = wasCutAtOnce
-  const waited = wasCutAtOnce ? pause(wait) : waitForServer(wait)
-  wait = Math.min(wait * 2, LONGEST_WAIT)
-  if (await waited) wait = FIRST_WAIT
-  if (loss === losses) void open()
+  const waited = wasCutAtOnce ? pause(nextPause) : waitForServer(nextPause)
+  nextPause = Math.min(nextPause * 2, LONGEST_WAIT)
+  if (await waited) nextPause = FIRST_WAIT
+  if (loss === losses) void openSocket()
 }
 
 export function closeSock() {
@@ -112,7 +112,7 @@ export function closeSock() {
 const fetchNews = () => void receive().catch(() => {})
 
 function readFrame(text: string) {
-  if (Number(text) === Number(PING)) answered = now()
+  if (Number(text) === Number(PING)) lastAnswerAt = now()
   else if (Number(text) > BELOW_PORTS) emit('ping', { result: true, msg: 'ping消息', data: text })
   else {
     const [word, message, receiver] = text.split('_')
@@ -130,9 +130,9 @@ const ownNotices: Record<string, (content: string) => void> = {
 function heedNotice(text: string) {
   const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
   const [sendID, type = ''] = from.split('|')
-  const own = sendID === da.uid ? ownNotices[type] : undefined
+  const ownNotice = sendID === da.uid ? ownNotices[type] : undefined
   // if this device made the change, the answer to its request comes first, and nothing is left to do
-  if (own) return void later(TOGETHER, () => own(content))
+  if (ownNotice) return void later(TOGETHER, () => ownNotice(content))
   const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
   if (willFetch || isBlocked(friend)) return
   willFetch = true
@@ -146,21 +146,21 @@ function heedNotice(text: string) {
 
 /** Asks the server whether the connection still works, and replaces it if there is no answer. */
 export async function ping(text = PING): Promise<boolean> {
-  const [connection, asked] = [socket, now()]
+  const [connection, askedAt] = [socket, now()]
   const isSent = await (connection?.send(text).then(
     () => true,
     () => false,
   ) ?? false)
   if (isSent)
     later(CHECK_ANSWERED_WITHIN, () => {
-      if (answered >= asked || socket !== connection) return
+      if (lastAnswerAt >= askedAt || socket !== connection) return
       closeSock()
-      void open()
+      void openSocket()
     })
   return isSent
 }
 
-/** A connection may die without any event: the app asks again and again. On Android keep-alive.ts does so instead. */
+/** A connection may die without any event: the app checks it regularly. On Android keep-alive.ts does so instead. */
 function checkOften(connection = socket) {
   later(HEARTBEAT, () => {
     if (socket !== connection) return
@@ -181,7 +181,7 @@ on('appInFront', fetchNews)
 
 export interface Envelope {
   message: string
-  /** The receiver; without it the one in `da.sock`. */
+  /** If it is missing, the receiver in `da.sock` gets the message. */
   recID?: string
 }
 

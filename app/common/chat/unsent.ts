@@ -25,9 +25,11 @@ const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.pl
 
 /** The user may have closed a window before it had sent all. From two open ones the server takes each message once. */
 export function addFromOtherWindows() {
-  const known = new Set(unsent().map(({ item }) => item.hasBeenSentId))
-  const left = da.uid ? storedUnder<Unsent>(keyPrefix(da.uid)).filter(({ item }) => !known.has(item.hasBeenSentId)) : []
-  if (left.length) da.unsent = inOrder([...unsent(), ...left])
+  const idsHere = new Set(unsent().map(({ item }) => item.hasBeenSentId))
+  const fromOtherWindows = da.uid
+    ? storedUnder<Unsent>(keyPrefix(da.uid)).filter(({ item }) => !idsHere.has(item.hasBeenSentId))
+    : []
+  if (fromOtherWindows.length) da.unsent = inOrder([...unsent(), ...fromOtherWindows])
 }
 
 /** The friend's user id. For one without an account the id of his record stands in for it. */
@@ -53,7 +55,7 @@ const write = (one: Unsent) =>
 
 const fileOf = (id: string) => `sends ${id}`
 
-/** Resolves false if the phone has no room for it. */
+/** Returns false if the phone has no room for the file. */
 export const keepFile = ({ item }: Unsent, file: File) => storeFile(fileOf(item.hasBeenSentId), file)
 export const keptFile = ({ item }: Unsent) => storedFile(fileOf(item.hasBeenSentId))
 

@@ -28,7 +28,7 @@ const MONTH = 30 * DAY
 /** Values for parameters that the column does not set. */
 export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, place: number): Partial<CheckParameters> {
   const id = idsOf(fa)[place]!
-  const [before, after] = [now() - MONTH, now() + MONTH]
+  const [aMonthAgo, inAMonth] = [now() - MONTH, now() + MONTH]
   return {
     str: myCol[id],
     fa,
@@ -39,10 +39,10 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, place: 
     maxNum: 100_000_000,
     minLength: 0,
     maxLength: 20,
-    minDate: before,
-    maxDate: after,
-    startTime: myCol.startDate || before,
-    endTime: myCol.endDate || after,
+    minDate: aMonthAgo,
+    maxDate: inAMonth,
+    startTime: myCol.startDate || aMonthAgo,
+    endTime: myCol.endDate || inAMonth,
     codeCnName: '',
     len: 4,
     forStr: 'YYYY-MM-DD hh:mm:ss',
@@ -61,11 +61,11 @@ export function defaultsFor({ fa, myCol }: { fa: PageData; myCol: Doc }, place: 
   }
 }
 
-/** A value of 0 or an empty text in the column counts as none. */
+/** If the column sets a parameter to 0 or to an empty text, the default counts. */
 const parametersFor = (names: (keyof CheckParameters)[], { param }: CheckCall, defaults: Partial<CheckParameters>) =>
   Object.fromEntries(names.map((one) => [one, param?.[one] || defaults[one]])) as any
 
-/** Resolves undefined if there is no such function. One that answers with a plain value refuses nothing. */
+/** Returns undefined if there is no such function. A function that returns a plain value refuses nothing. */
 export async function callByName(call: CheckCall, defaults: Partial<CheckParameters>) {
   // the app's own catalogue counts until the server's has arrived
   const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)

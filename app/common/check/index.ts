@@ -13,7 +13,7 @@ import { account } from './account.ts'
 
 const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
 
-/** What the checks need of the app: they stand in `model/`, which imports nothing from it. */
+/** The functions of the app that the checks call: these stand in `model/`, which imports nothing from the app. */
 export const surroundings: Surroundings = {
   da,
   zuvData,

@@ -12,13 +12,13 @@ export interface Unsent {
   receiver: string
   item: LogItem
   place: number
-  /** The server has refused it, so the app does not try again by itself. */
+  /** The server has refused the message, so the app does not try again by itself. */
   isRefused?: boolean
   /** The file is still on this phone: a photo to be made smaller, or a file ready to be uploaded. */
   file?: 'photo' | 'ready' | ''
 }
 
-const ofCompany = () => ({
+const companyState = () => ({
   gid: '',
   groupInfo: '' as Doc | '',
   /** The staff record of the user in this company, with position, wage and shifts. */
@@ -26,7 +26,7 @@ const ofCompany = () => ({
   defaultData: {} as Record<string, Doc[]>,
 })
 
-const ofUser = () => ({
+const userState = () => ({
   userInfo: {} as Doc,
   uid: '',
   /** When the server last accepted the token. The app asks again only after 300 s. */
@@ -34,11 +34,11 @@ const ofUser = () => ({
   /** All data of this user is loaded. */
   appOk: false,
 
-  /** The companies he may switch between. */
+  /** The companies between which the user may switch. */
   groups: [] as Doc[],
-  ...ofCompany(),
+  ...companyState(),
 
-  /** Goes into the first field of the next new record. */
+  /** A text for the first field of the next new record. */
   byValue: '',
   /** What a page hands to the next one: a line to edit, picked records, or the friend whom a new record is about. */
   tempData: '' as any,
@@ -55,12 +55,12 @@ const ofUser = () => ({
   unsent: undefined as Unsent[] | undefined,
   /** Which changes of friends and chats this phone has, and what it is sending. Another user gets another object. */
   friendNews: {
-    /** It has all changes until this time. */
+    /** The phone has all changes until this time. */
     since: 0,
-    /** The times of later changes that it has made itself. */
-    own: new Set<number>(),
-    /** The latest of these since it last asked the server for changes. */
-    done: 0,
+    /** The times of later changes that this phone has made itself. */
+    ownChanges: new Set<number>(),
+    /** The latest change that this phone has made since it last asked the server for changes. */
+    lastOwnChange: 0,
     sendingTo: new Set<string>(),
     uploadingTo: new Set<string>(),
     /** Friends for whom an upload takes long: their other messages are sent before the file. */
@@ -70,8 +70,8 @@ const ofUser = () => ({
   },
 })
 
-const start = {
-  ...ofUser(),
+const initialState = {
+  ...userState(),
 
   /** A visitor has opened a page by a link. He need not sign in, and cannot change anything. */
   share: false,
@@ -120,9 +120,9 @@ const start = {
   com: com as any,
 }
 
-export const da = reactive(start) as typeof start
+export const da = reactive(initialState) as typeof initialState
 
 /** The rights in one company must not count in the next. */
-export const forgetCompany = () => void Object.assign(da, ofCompany())
+export const forgetCompany = () => void Object.assign(da, companyState())
 
-export const forgetUser = () => void Object.assign(da, ofUser())
+export const forgetUser = () => void Object.assign(da, userState())

@@ -49,14 +49,14 @@ export const settings: AppSettings = {
 const STORED_AS = 'settings'
 const LONGEST_WAIT = 4000
 
-/** The app starts with these: a browser has them from the page, an installed app from last time, while it asks anew. */
+/** The settings at the start of the app: a browser has them from the page, an installed app from its last start. */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return settingsFromServer()
-  const asked = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((told) => {
-    setStorage(STORED_AS, told)
-    return Object.assign(settings, told)
+  const fromServer = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((received) => {
+    setStorage(STORED_AS, received)
+    return Object.assign(settings, received)
   })
-  asked.catch(() => {})
-  const patience = new Promise<Partial<AppSettings>>((resolve) => later(LONGEST_WAIT, () => resolve({})))
-  return getStorage<AppSettings>(STORED_AS) ?? Promise.race([asked.catch(() => ({})), patience])
+  fromServer.catch(() => {})
+  const timeLimit = new Promise<Partial<AppSettings>>((resolve) => later(LONGEST_WAIT, () => resolve({})))
+  return getStorage<AppSettings>(STORED_AS) ?? Promise.race([fromServer.catch(() => ({})), timeLimit])
 }

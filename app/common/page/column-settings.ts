@@ -23,7 +23,7 @@ export interface ColumnHost {
 
 const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 
-/** Loads the saved column settings, and resolves whether there are some; if not, the table's own description counts. */
+/** Loads the saved column settings, and returns whether there are any; if not, the table's own description counts. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw NOTHING_TO_TELL
   fa.dropId = { ...fa.dropId, ...ownerOf(fa) } // no page reads it yet

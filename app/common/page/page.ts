@@ -48,15 +48,15 @@ const modeKey = (options: Record<string, string>) => Object.keys(options).find((
 
 type Options = Record<string, string>
 
-/** What some modes set when the page opens. How a list or a form then loads its records stands in its `modes.ts`. */
+/** Page data that some modes change when the page opens. How a list or a form loads its records stands in its `modes.ts`. */
 const settingsByMode: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'
     if (fa.Col) fa.Col._id = ''
     fa.disabled = !fa.permission.add
   },
-  _id: existing,
-  tempId: existing,
+  _id: prepareEditing,
+  tempId: prepareEditing,
   shareId(fa) {
     da.share = true
     fa.M_action = 'XiuGai'
@@ -67,13 +67,13 @@ const settingsByMode: Record<string, (fa: PageData, options: Options) => void> =
   },
 }
 
-function existing(fa: PageData, options: Options) {
+function prepareEditing(fa: PageData, options: Options) {
   if (fa.Col) fa.Col._id = options._id
   fa.M_action = 'XiuGai'
   fa.disabled = !fa.permission.edit
 }
 
-/** Called when a page opens: fills its data in place. Resolves the option that is its mode, and that option's value. */
+/** Called when a page opens: fills its data in place. Returns the option that is its mode, and that option's value. */
 export async function startLoading(options: Options, fa: PageData, route: string) {
   if (!da.pageRout.length) await firstPage()
   const opid = modeKey(options)
@@ -116,17 +116,17 @@ async function fillLines(fa: PageData, route: string) {
 /** The page data of the table whose records these columns name, goods for example; false if they name none. */
 export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
-  const quote = column && referenced(column)
+  const quote = column && quotedPage(column)
   if (!quote) return false
   const route = column.toCardURL!.slice(1, -1)
   quote.limit.route = pathToRoot(route)
   const deeper = cardColumn(quote.tb_options!.columns, 'cardObj')
-  const second = deeper && referenced(deeper)
+  const second = deeper && quotedPage(deeper)
   if (second) quote.quote = second
   return quote
 }
 
-function referenced(column: Column): PageData | undefined {
+function quotedPage(column: Column): PageData | undefined {
   const entry = routeOf(column.cardTbname)
   const data = entry && tableAt(entry.route)
   if (!entry || !data?.tb_options) return undefined
@@ -136,7 +136,7 @@ function referenced(column: Column): PageData | undefined {
   return quote
 }
 
-export const pageDataOf = (cardTbname: string) => referenced({ id: '', title: '', type: 'cardObj', cardTbname })
+export const pageDataOf = (cardTbname: string) => quotedPage({ id: '', title: '', type: 'cardObj', cardTbname })
 
 const isPicker = ({ type }: Column) => type === 'selSupplier' || type === 'selSupplierArr'
 

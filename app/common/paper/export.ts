@@ -36,13 +36,13 @@ export const internalTitles = (
     .filter(({ id, title }) => exportsToo.includes(id) && hiddenFromVisitors.includes(id) && titles.includes(title))
     .map(({ title }) => title)
 
-/** The time at which each record was entered is always among them. */
+/** The time at which each record was entered is always among the exported columns. */
 export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[] {
   const titled = columns.map((column) => (column.id === CREATED.id ? { ...column, title: CREATED.title } : column))
   return titled.some(({ id }) => id === CREATED.id) ? titled : [...titled, CREATED]
 }
 
-/** Loads the records anew: titles first, then a row for each of their lines. */
+/** Loads the records anew. Returns a row of titles, and then one for each line of a record. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exportedColumns(fa, withoutPrivateColumns(fa, ownColumns(fa)))

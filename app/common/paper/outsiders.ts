@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** Of people (`describesPeople`) only the columns on their cards, and those that are exported besides. */
+/** From a table of people only the columns on their cards are printed, and those that are exported besides. */
 export function withoutPrivateColumns(
   { describesPeople, exportsToo = [], tb_options }: PageData,
   columns: Column[],

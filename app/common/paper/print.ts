@@ -43,7 +43,7 @@ async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table
   const printContent = [valueText(headlineOf(fa)), valueText(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
-  // also what belongs to a person is printed by a terminal of the company
+  // a terminal of the company prints also the records that belong to a person
   const contentObj = { printContent, ...forTheTerminal, ...times, ...ownerOf(fa), gid: companyOf(fa) }
   return (await zuvData({ datar: { tbname: 'T_print', M_action: 'TianJia', contentObj } })) || false
 }

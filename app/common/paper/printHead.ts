@@ -64,20 +64,24 @@ const nameIn = (record: Doc, { headArr }: PageData) => cellText(headArr && recor
 export async function deliveryNoteHead(record: Doc, fa: PageData): Promise<string[][]> {
   const fields = ['nickname', 'username', 'telphone', 'liaisons', 'city', 'address', 'deliveryMethod', 'moneyMethod']
   const contact = (await recordOf(fa, CONTACTS, record.supplier_fid, fields)) ?? { nickname: nameIn(record, fa) }
-  const own = monthSumsAndDate(record, fa)
+  const sumCells = monthSumsAndDate(record, fa)
   return [
-    ['流水单号', ...contactFields.map(([title]) => title), ...own.map(([title]) => title)],
-    [numberOf(record, fa), ...contactFields.map(([, of]) => String(of(contact) || '')), ...own.map(([, text]) => text)],
+    ['流水单号', ...contactFields.map(([title]) => title), ...sumCells.map(([title]) => title)],
+    [
+      numberOf(record, fa),
+      ...contactFields.map(([, of]) => String(of(contact) || '')),
+      ...sumCells.map(([, text]) => text),
+    ],
   ]
 }
 
-/** As much as fits of the card of the customer, supplier, worker or department that the record is about. */
+/** Names the customer, supplier, worker or department that the record is about, with as much of his card as fits. */
 export async function recordHead(record: Doc, fa: PageData, tbname?: string): Promise<string[][]> {
   const entry = routeOf(tbname)
   const { columns = [], listMode = [] } = (entry && tableAt(entry.route)?.tb_options) || {}
-  const own = monthSumsAndDate(record, fa)
+  const sumCells = monthSumsAndDate(record, fa)
   // without picture, state and category
-  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - own.length)
+  const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - sumCells.length)
   const fields = slots.map(({ colname }) => colname)
   const first = fa.headArr && fa.headArr[1][0]
   const partner = entry && (await recordOf(fa, entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))
@@ -90,8 +94,8 @@ export async function recordHead(record: Doc, fa: PageData, tbname?: string): Pr
   const partnerSlots = partner ? slots : slots.slice(0, name ? 1 : 0)
   const ofPartner = partner ? fields.map((id) => id && shown(id)) : partnerSlots.map(() => name)
   return [
-    ['流水号', ...partnerSlots.map(({ cnColName }) => cnColName), ...own.map(([title]) => title)],
-    [numberOf(record, fa), ...ofPartner, ...own.map(([, text]) => text)],
+    ['流水号', ...partnerSlots.map(({ cnColName }) => cnColName), ...sumCells.map(([title]) => title)],
+    [numberOf(record, fa), ...ofPartner, ...sumCells.map(([, text]) => text)],
   ]
 }
 

@@ -37,17 +37,17 @@ export const noteColumns = (lines?: PageData) =>
 export function noteRow(line: Doc, columns: Column[]): string[] {
   // a user who may not see the goods prints what the line keeps of them
   const goods = [line.productId, line[SOLD_KEY]].find(isRecord)
-  const called = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
-  const what = [called, (goods ?? line).size, goods?.height].map((one) => String(one || ''))
+  const goodsName = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
+  const what = [goodsName, (goods ?? line).size, goods?.height].map((one) => String(one || ''))
   return [...what, ...columns.map((column) => ownCell(line, column))]
 }
 
 /** If a line is converted, the partner reads its quantity, price and unit as he counts them, from these fields. */
-const converted: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
+const convertedFields: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
 
 function ownCell(line: Doc, column: Column): string {
-  const isConverted = Object.values(converted).every((field) => line[field])
-  const field = (isConverted && converted[column.id]) || column.id
+  const isConverted = Object.values(convertedFields).every((field) => line[field])
+  const field = (isConverted && convertedFields[column.id]) || column.id
   return cellText(line[field], column)
 }
 
@@ -78,13 +78,14 @@ type Name = (record: Doc, columns: Column[]) => string
 const hasOwnName = (columns: Column[]) =>
   columns.some(({ id }) => id === 'name') && !columns.some(({ id }) => id === 'existCount')
 
-const at = (record: Doc, columns: Column[], ...places: number[]) =>
+const textsAt = (record: Doc, columns: Column[], ...places: number[]) =>
   places
     .flatMap((place) => columns[place] ?? [])
     .filter(({ hidden }) => !hidden)
     .map((column) => cellText(record[column.id], column))
 
 const nameAndSize: Record<string, Name> = {
-  name: (record, columns) => (hasOwnName(columns) ? record.name : at(record, columns, 0, 1, 4).join('')),
-  size: (record, columns) => (hasOwnName(columns) ? record.size : at(record, columns, 2, 3).filter(Boolean).join('/')),
+  name: (record, columns) => (hasOwnName(columns) ? record.name : textsAt(record, columns, 0, 1, 4).join('')),
+  size: (record, columns) =>
+    hasOwnName(columns) ? record.size : textsAt(record, columns, 2, 3).filter(Boolean).join('/'),
 }

@@ -1,4 +1,4 @@
-/** Lists are printed as their cards show them. So are files of sums, such as what customers owe: no table has these. */
+/** The rows of printed lists, and of files with sums such as the debts of customers: both show what the cards show. */
 import { restHint } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
