@@ -8,22 +8,22 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
 
-/** What a form reports when the user changes a line, or opens it: `changed` is the id of the changed column. */
-type Change = [index: number, kind: string, line: Doc, changed?: string]
+/** What a form reports when the user changes a line, or opens it. */
+type Change = [index: number, kind: string, line: Doc, changedColumn?: string]
 type Ask = (envelope: ZuvEvt, label?: string) => Promise<any>
 
 const CONVERSION = ['formula', 'conQuantity', 'conUnitPrice']
 const isAtLastPrice = ({ unitpriceoption }: Doc) => Number(unitpriceoption) === 1
 
-/** Converts quantity and price when the user changes a line. One that he only opens keeps the quantity that it has. */
-export async function calculateFormula([, , line, changed = '']: Change, fa: PageData, ask: Ask = zuvData) {
+/** Converts quantity and price when the user changes a line. A line that he only opens keeps its quantity. */
+export async function calculateFormula([, , line, changedColumn = '']: Change, fa: PageData, ask: Ask = zuvData) {
   const isConverted = Boolean(line.conUnit) && line.conUnit !== line.unit
   if (isConverted || !line.formula) showConversion(fa, isConverted)
   const isNoLongerConverted =
-    !isConverted && (['unit', 'conUnit'].includes(changed) || (changed === 'formula' && !line.formula))
+    !isConverted && (['unit', 'conUnit'].includes(changedColumn) || (changedColumn === 'formula' && !line.formula))
   if (isNoLongerConverted) line.conQuantity = line.conUnitPrice = ''
-  if (isConverted && !(await fillFromLastTime(line, changed, fa, ask))) return
-  if (changed || !line.quantity) convert(line, fa)
+  if (isConverted && !(await fillFromLastTime(line, changedColumn, fa, ask))) return
+  if (changedColumn || !line.quantity) convert(line, fa)
 }
 
 function showConversion({ tb_options }: PageData, shown: boolean) {
@@ -31,23 +31,24 @@ function showConversion({ tb_options }: PageData, shown: boolean) {
 }
 
 /** Fills in the last formula for these units, and the last price. False when the user has changed the line since. */
-async function fillFromLastTime(line: Doc, changed: string, fa: PageData, ask: Ask) {
-  const asked = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
-  const isCurrent = () => line.unit === asked.unit && line.conUnit === asked.conUnit && line.formula === asked.formula
+async function fillFromLastTime(line: Doc, changedColumn: string, fa: PageData, ask: Ask) {
+  const atRequest = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
+  const isCurrent = () =>
+    line.unit === atRequest.unit && line.conUnit === atRequest.conUnit && line.formula === atRequest.formula
   const pair = { conUnit: line.conUnit, unit: line.unit, gid: da.gid }
   // a failed request has told the user, and the line keeps what it has
   const first = async (datar: Omit<Datar, 'M_action'>): Promise<Doc | undefined> =>
     ((await ask({ datar: { M_action: 'ChaXun', page: 1, ...datar }, isLoad: 'loading', list: [] }).catch(() => [])) ||
       [])[0]
 
-  const isNewPair = changed === 'unit' || changed === 'conUnit'
-  if (isNewPair || (!line.formula && changed !== 'formula')) {
+  const isNewPair = changedColumn === 'unit' || changedColumn === 'conUnit'
+  if (isNewPair || (!line.formula && changedColumn !== 'formula')) {
     const matchObj = { tbname: voucherTable(fa), ...pair }
     const found = await first({ tbname: 'T_formula', matchObj, projectObj: { formula: 1, _id: 0 }, pageSize: 6 })
     if (!isCurrent()) return false
-    if (found?.formula) line.formula = asked.formula = found.formula
+    if (found?.formula) line.formula = atRequest.formula = found.formula
   }
-  if (line.formula && isAtLastPrice(line) && !line.conUnitPrice && changed !== 'conUnitPrice') {
+  if (line.formula && isAtLastPrice(line) && !line.conUnitPrice && changedColumn !== 'conUnitPrice') {
     const found = await first({
       tbname: fa.tbname,
       matchObj: { productId: line.productId?._id, ...pair },

@@ -29,7 +29,7 @@ function nameOf(record: Doc, fa: PageData): string {
   return [...new Set(texts.filter(Boolean))].slice(0, MOST_TEXTS).join(' ')
 }
 
-/** For example the person who has made an application. */
+/** The name of the record to which this one refers, such as the person who has made an application. */
 function nameOfReferred(record: Doc, fa: PageData): string {
   const { record: referred = {}, page } = referredBy(fa, record.productId) ?? {}
   return String(referred.name || referred[page?.tb_options?.listMode[TITLE]?.colname ?? ''] || '')

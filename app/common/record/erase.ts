@@ -28,7 +28,7 @@ export async function usesOf(fa: PageData, among: Filter): Promise<string | unde
   if (isAsking) return undefined
   isAsking = true
   try {
-    return await waitBriefly(askFor(fa, among))
+    return await waitBriefly(askForUses(fa, among))
   } catch (error) {
     return void toast((error as Error).message)
   } finally {
@@ -36,25 +36,25 @@ export async function usesOf(fa: PageData, among: Filter): Promise<string | unde
   }
 }
 
-async function askFor(fa: PageData, among: Filter): Promise<string | undefined> {
+async function askForUses(fa: PageData, among: Filter): Promise<string | undefined> {
   if (!(await request())) return undefined
   const matchObj = { ...ownersOf(fa), ...among }
   const { uses } = await call<Uses>('getUses', { tbname: fa.tbname, matchObj })
   return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
 }
 
-/** Resolves whether the record is gone, also when a colleague has deleted it before; if not, the user has read why. */
+/** Returns whether the record is gone, also when a colleague has deleted it before; if not, the user has read why. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {
   const { tbname } = fa
   const matchObj = { _id, ...ownersOf(fa) }
   const reply = await zuvData({ datar: { tbname, M_action: 'ShanChu', matchObj: { ...matchObj, ...unused } } })
   if (reply?.affectedDocs) return true
-  const left = await rowsOf({ tbname, matchObj, projectObj: { _id: 1 } })
-  if (left.length) toast('删除失败!')
-  return !left.length
+  const remaining = await rowsOf({ tbname, matchObj, projectObj: { _id: 1 } })
+  if (remaining.length) toast('删除失败!')
+  return !remaining.length
 }
 
-/** Deletes a record, its lines and what they have moved. Resolves its id, or nothing when the server refused. */
+/** Deletes a record with its lines, and corrects stock and balances. Returns its id, or nothing if the server refuses. */
 export async function eraseVoucher(fa: PageData, { _id }: Doc): Promise<string | undefined> {
   if (!(await request())) throw NOTHING_TO_TELL
   const { tbname } = fa

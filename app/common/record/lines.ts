@@ -38,7 +38,7 @@ export interface LineStart {
   priceOf?: PriceOf
 }
 
-const priced = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
+const withPrice = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
 /** The form shows a card of the picked record. Lines without a card get the record's name and size. */
 function lineFor(item: Doc, template: Doc): Doc {
@@ -50,10 +50,10 @@ function lineFor(item: Doc, template: Doc): Doc {
 export function filledLine(item: Doc, start: LineStart): Doc {
   const { template, isPieceWork } = start
   const line = lineFor(item, template)
-  if (item.selectQuantity) return copyInto(line, valuesOfGoods(priced(item, start), item.selectQuantity))
+  if (item.selectQuantity) return copyInto(line, valuesOfGoods(withPrice(item, start), item.selectQuantity))
   if (item.dueAmount) return copyInto(line, valuesOfDebt(item, template))
   if (isPieceWork) return copyInto(line, pieceRate(item))
-  return item.quantity || item.unitPrice ? copyInto(line, valuesOfGoods(priced(item, start), item.quantity)) : line
+  return item.quantity || item.unitPrice ? copyInto(line, valuesOfGoods(withPrice(item, start), item.quantity)) : line
 }
 
 /** The line for a single picked record. Goods have no quantity yet: the user types it in the line's form. */
@@ -62,7 +62,7 @@ export function lineToFill(item: Doc, start: LineStart): Doc {
   const line = lineFor(item, template)
   if (isPieceWork && item.unitPrice) return copyInto(line, pieceRate(item))
   const due = item.dueAmount && leftOf(item, 'dueAmount')
-  copyInto(line, { unitPrice: priced(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
+  copyInto(line, { unitPrice: withPrice(item, start).unitPrice || due, unit: item.unit, amount: toNumber(due) || '' })
   return Object.assign(line, amountsOf(line, { columns: Object.keys(template) }))
 }
 

@@ -11,7 +11,7 @@ const columns = [
 ]
 const lineColumns = [col('productId', '引用ID', 'cardObj'), col('quantity', '数量', 'number')]
 
-test('both keep their changes; where they have changed the same field, the user keeps his value and reads the other', () => {
+test('two users change a record: both changes stay; in the same field the later user keeps his value, and reads the other', () => {
   const line = (_id: string, quantity: number, existCount = 5): Doc => ({
     _id,
     quantity,
@@ -22,7 +22,7 @@ test('both keep their changes; where they have changed the same field, the user 
   mine.detail = [line('1', 10), line('2', 2), { quantity: 3, productId: { _id: 'h' } }, { quantity: 5, form_key: 'k' }]
   const theirs = { ...before, remark: '缓', supplier: '茶铺', supplier_fid: 's', amount: 3, save_key: 'b' }
   theirs.detail = [line('1', 4, 1), line('2', 8, 1), line('3', 1), { ...line('4', 5), line_key: 'k' }]
-  const { record, both } = merge({ before, mine, theirs }, columns, lineColumns)
+  const { record, conflicts } = merge({ before, mine, theirs }, columns, lineColumns)
   expect(record).toMatchObject({
     names: '夏',
     remark: '急',
@@ -33,7 +33,7 @@ test('both keep their changes; where they have changed the same field, the user 
   })
   expect(record.detail.map(({ quantity }: Doc) => quantity)).toEqual([10, 8, 1, 5, 3])
   expect(record.detail[0].productId.existCount).toBe(1)
-  expect(both).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
+  expect(conflicts).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
 })
 
 test('if a save is answered late, the user’s corrections of its new lines stay, and lines that he has removed stay away', () => {
@@ -52,19 +52,23 @@ test('if a save is answered late, the user’s corrections of its new lines stay
       { _id: '2', ...sent },
     ],
   }
-  const { record, both } = merge({ before, mine, theirs }, columns, lineColumns)
+  const { record, conflicts } = merge({ before, mine, theirs }, columns, lineColumns)
   expect(record.detail).toEqual([{ _id: '1', quantity: 6, line_key: 'k', ...sent }])
   expect(record.form_corrects).toEqual(['late save'])
-  expect(both).toEqual(['第1项 数量：您的是“6”，对方的是“5”'])
+  expect(conflicts).toEqual(['第1项 数量：您的是“6”，对方的是“5”'])
 })
 
 test('the user reads what he had typed on a line that a colleague has removed', () => {
   const lines = (...counts: number[]) => counts.map((quantity, at) => ({ _id: `${at}`, name: '裱画', quantity }))
   const before = { _id: 'v', detail: lines(1, 2, 3) }
   const theirs = { ...before, detail: lines(1) }
-  const { record, both } = merge({ before, mine: { ...before, detail: lines(1, 2, 30) }, theirs }, columns, lineColumns)
+  const { record, conflicts } = merge(
+    { before, mine: { ...before, detail: lines(1, 2, 30) }, theirs },
+    columns,
+    lineColumns,
+  )
   expect(record.detail).toEqual(lines(1))
-  expect(both).toEqual(['第3项裱画 数量：您的是“30”，对方已删除该项'])
+  expect(conflicts).toEqual(['第3项裱画 数量：您的是“30”，对方已删除该项'])
 })
 
 test('two users add a file each, and both stay without a question', () => {
@@ -73,6 +77,6 @@ test('two users add a file each, and both stay without a question', () => {
   const versions = { before, mine: { ...before, files: files('甲') }, theirs: { ...before, files: files('乙') } }
   expect(merge(versions, [col('files', '附件', 'file')])).toEqual({
     record: { _id: 'v', files: files('甲', '乙') },
-    both: [],
+    conflicts: [],
   })
 })

@@ -11,51 +11,54 @@ export type { Versions }
 
 interface Merged {
   record: Doc
-  /** The fields that both have changed, in words: the form keeps the user's value, and tells him the other one. */
-  both: string[]
+  /** The fields that user and colleague have changed, in words: the form keeps the user's value, and tells him the other. */
+  conflicts: string[]
 }
 
 export function merge({ before, mine, theirs }: Versions, columns: Column[], lineColumns: Column[] = []): Merged {
-  const { record, both } = mergeFields({ before, mine, theirs }, columns)
-  if (!Array.isArray(theirs.detail)) return { record, both }
+  const { record, conflicts } = mergeFields({ before, mine, theirs }, columns)
+  if (!Array.isArray(theirs.detail)) return { record, conflicts }
   const removed = removedFrom(mine)
   if (removed.length) record[REMOVED_KEY] = removed
   const lateSaves = lateSaveKeys(mine)
   if (lateSaves.length) record[CORRECTS_KEY] = lateSaves
-  const old = new Map(linesOf(before).map((line) => [line._id, line]))
-  const own = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))
+  const linesBefore = new Map(linesOf(before).map((line) => [line._id, line]))
+  const myLines = new Map(linesOf(mine).map((line) => [line._id || line[RECORD_KEY] || line, line]))
   // an unanswered save may have stored new lines, which the user has changed or removed since
   const storedKeys = new Set(linesOf(theirs).flatMap((line) => line[LINE_KEY] ?? []))
   const stored = linesOf(theirs).flatMap((line, at) => {
-    const [was, is] = own.has(line._id) ? [old.get(line._id), own.get(line._id)] : [{}, own.get(line[LINE_KEY])]
-    if (removed.includes(line._id) || (!is && lateSaves.includes(line[SAVE_KEY]))) return []
-    if (!was || !is) return line
-    const merged = mergeFields({ before: was, mine: is, theirs: line }, lineColumns)
-    both.push(...merged.both.map((text) => `第${at + 1}项 ${text}`))
+    const [lineBefore, myLine] = myLines.has(line._id)
+      ? [linesBefore.get(line._id), myLines.get(line._id)]
+      : [{}, myLines.get(line[LINE_KEY])]
+    if (removed.includes(line._id) || (!myLine && lateSaves.includes(line[SAVE_KEY]))) return []
+    if (!lineBefore || !myLine) return line
+    const merged = mergeFields({ before: lineBefore, mine: myLine, theirs: line }, lineColumns)
+    conflicts.push(...merged.conflicts.map((text) => `第${at + 1}项 ${text}`))
     return merged.record
   })
   // a line that the colleague has removed stays away, and the user is told what he had typed there
-  const left = new Set(linesOf(theirs).map(({ _id }) => _id))
+  const theirIds = new Set(linesOf(theirs).map(({ _id }) => _id))
   for (const [at, line] of linesOf(mine).entries())
-    if (line._id && !left.has(line._id)) both.push(...typedOn(line, old.get(line._id), lineColumns, at))
+    if (line._id && !theirIds.has(line._id))
+      conflicts.push(...typedOn(line, linesBefore.get(line._id), lineColumns, at))
   record.detail = [...stored, ...linesOf(mine).filter((line) => !line._id && !storedKeys.has(line[RECORD_KEY]))]
-  return { record, both }
+  return { record, conflicts }
 }
 
 function typedOn(line: Doc, before: Doc = {}, columns: Column[], at: number): string[] {
   const typed = columns.filter(
     ({ id, readOnly, hidden }) => !readOnly && !hidden && id in line && !isSame(line[id], before[id]),
   )
-  const called = (line.productId as Doc | undefined)?.name || line.name || ''
+  const name = (line.productId as Doc | undefined)?.name || line.name || ''
   return typed.map(
-    (column) => `第${at + 1}项${called} ${column.title}：您的是“${textOf(line[column.id], column)}”，对方已删除该项`,
+    (column) => `第${at + 1}项${name} ${column.title}：您的是“${textOf(line[column.id], column)}”，对方已删除该项`,
   )
 }
 
 function mergeFields(versions: Versions, columns: Column[]): Merged {
   const { before, mine, theirs } = versions
   const record: Doc = { ...theirs }
-  const both: string[] = []
+  const conflicts: string[] = []
   for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
     const { id, title, hidden } = column
     // a name and the id of the record that it names go together
@@ -66,9 +69,9 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
     const joinedLists = fields.map((field) => mergeList(column, field, versions))
     for (const [at, field] of fields.entries()) record[field] = joinedLists[at] ?? mine[field]
     if (isTheirs && joinedLists[0] === undefined && !hidden && !isSame(theirs[id], mine[id]))
-      both.push(`${title}：您的是“${textOf(mine[id], column)}”，对方的是“${textOf(theirs[id], column)}”`)
+      conflicts.push(`${title}：您的是“${textOf(mine[id], column)}”，对方的是“${textOf(theirs[id], column)}”`)
   }
-  return { record, both }
+  return { record, conflicts }
 }
 
 /** Goods on a line stay the same goods when their stock changes: compares them by their ids. */

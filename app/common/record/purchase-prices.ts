@@ -12,12 +12,12 @@ export type PriceOf = (goods: Doc) => unknown
 /** After this time without an answer from the server the user goes on, and checks the prices himself. */
 const PATIENCE = 8000
 
-/** Resolves a function for an article's price: the last one paid, else its purchase price, else its sale price. */
+/** Returns a function for an article's price: the last one paid, else its purchase price, else its sale price. */
 export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
   // a delivery to a customer names the same goods as a purchase, but takes them out of stock
   if (!quote.purchasesIn || detail.symbols === '-') return undefined
-  const asked = rowsOf(
+  const lastPrices = rowsOf(
     {
       tbname: quote.purchasesIn,
       M_action: 'ChaXunFLSUM',
@@ -26,13 +26,13 @@ export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<Pric
     },
     { quiet: true, again: true },
   )
-  const paid = await waitBriefly(Promise.race([asked, pause(PATIENCE)])).catch(() => {})
+  const paid = await waitBriefly(Promise.race([lastPrices, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')
   // of several units the one that was bought last comes first; a price per ton says nothing about one per sheet
-  const last = ({ _id, unit }: Doc) =>
+  const lastPriceOf = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
   // most users leave the purchase price with which the form for goods begins: it says nothing
   const sample = quote.tb_options?.columns.find(({ id }) => id === 'buyPrice')?.defaultVal
-  const typed = ({ buyPrice }: Doc) => (toNumber(buyPrice) === toNumber(sample) ? undefined : buyPrice)
-  return (one) => [last(one), typed(one)].find((price) => toNumber(price) > 0) ?? one.unitPrice
+  const typedPriceOf = ({ buyPrice }: Doc) => (toNumber(buyPrice) === toNumber(sample) ? undefined : buyPrice)
+  return (one) => [lastPriceOf(one), typedPriceOf(one)].find((price) => toNumber(price) > 0) ?? one.unitPrice
 }

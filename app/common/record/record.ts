@@ -28,7 +28,7 @@ export function fillDefaults(record: Doc, columns: Column[]) {
   return record
 }
 
-/** Puts defaults into emptied fields that need a value, but not into the one in which the user types. True if any. */
+/** Puts defaults into emptied fields that need a value, but not while the user types there. Returns whether it did. */
 export function refill(record: Doc, columns: Column[], focused = '') {
   const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
   const emptied = columns.filter(({ id, refills }) => refills && id !== focused && isMissing(record[id]))
@@ -53,8 +53,8 @@ function isSame(one: unknown, other: unknown): boolean {
 
 /** Whether two values mean the same: an empty field, 0 and an empty list do. */
 export const isAlike = (one: unknown, other: unknown): boolean => {
-  const nothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
-  return (nothing(one) && nothing(other)) || isSame(one, other)
+  const meansNothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
+  return (meansNothing(one) && meansNothing(other)) || isSame(one, other)
 }
 
 /** The fields that the user has changed. A save sends only these: colleagues may have changed others. */
@@ -69,9 +69,9 @@ export interface Form {
 
 /** Whether the user has typed something; numbers and sums that the form fills in do not count. */
 export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): boolean {
-  const entered = changes(record, before)
+  const changedFields = changes(record, before)
   return columnsOf(fa).some(
-    ({ id, hidden, readOnly }) => id in entered && !hidden && !readOnly && entered[id] !== generated[id],
+    ({ id, hidden, readOnly }) => id in changedFields && !hidden && !readOnly && changedFields[id] !== generated[id],
   )
 }
 

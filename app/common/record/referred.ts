@@ -1,4 +1,4 @@
-/** The record that another one names and shows on a card: the goods of a line, for example. */
+/** Finds the record that another one names, and shows on a card: the goods of a line, for example. */
 import { cardColumn } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -15,7 +15,7 @@ export interface Referred {
 /** An application for approval names a record of any table, and has that table's name in this field. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
-/** The goods that a line names, for example. Undefined when it names none, or when they are not loaded. */
+/** Returns for example the goods that a line names; undefined if it names none, or if they are not loaded. */
 export function referredBy(fa: PageData, productId: any): Referred | undefined {
   if (namingField(fa)) return fa.referred?.[productId]
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
@@ -25,14 +25,14 @@ export function referredBy(fa: PageData, productId: any): Referred | undefined {
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return
-  const known: Record<string, Referred> = (fa.referred ??= {})
+  const loadedRecords: Record<string, Referred> = (fa.referred ??= {})
   const fetch = async (tbname: string) => {
     const page = pageDataOf(tbname)
     if (!page) return
     const ids = rows.filter((row) => row[field] === tbname).map((row) => row.productId)
     const matchObj = { _id: { $in: ids }, ...ownerOf({ mainID: page.mainID, gid: fa.gid }) }
     for (const record of await rowsOf({ tbname, matchObj, projectObj: { f_ids: 0 } })) {
-      known[record._id] = { record, page }
+      loadedRecords[record._id] = { record, page }
     }
   }
   // a failed request has told the user, and the rows are shown without their cards

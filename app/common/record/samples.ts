@@ -1,7 +1,7 @@
 import type { Doc } from '#model/request.ts'
 
-/** Here the sample is the name that the user has typed: it stays if he has filled in the rest of the row. */
-const REPEAT_HIS_NAME = ['name', 'usName']
+/** In these fields the sample is the name that the user has typed: it stays if he has filled in the rest of the row. */
+const FILLED_WITH_NAME = ['name', 'usName']
 
 /** The forms of a new worker and a résumé show sample papers and accounts. Untouched ones are not stored. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
@@ -10,7 +10,7 @@ export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
     const isUntouched = (row: Doc, key: string) => !row[key] || row[key] === sample[key]
     const rows: Doc[] = [record[field] || []].flat().filter((row) => !keys.every((key) => isUntouched(row, key)))
     record[field] = rows.map((row) => {
-      const samplesLeft = keys.filter((key) => isUntouched(row, key) && !REPEAT_HIS_NAME.includes(key))
+      const samplesLeft = keys.filter((key) => isUntouched(row, key) && !FILLED_WITH_NAME.includes(key))
       return { ...row, ...Object.fromEntries(samplesLeft.map((key) => [key, ''])) }
     })
   }

@@ -19,8 +19,8 @@ import { eraseVoucher } from './erase.ts'
 import { isTyped, type Form } from './record.ts'
 
 /**
- * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Resolves its id, or nothing when
- * the server refused. Rejects when it has not answered: then it is safe to save again.
+ * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Returns its id, or nothing when
+ * the server refused. Throws when it has not answered: then it is safe to save again.
  */
 export async function setSave(
   fa: PageData,
@@ -30,18 +30,18 @@ export async function setSave(
   onOvertaken?: OnOvertaken,
 ): Promise<string | undefined> {
   const form = toRaw(record)
-  if (underWay.has(form)) return undefined
-  underWay.add(form)
+  if (recordsBeingSaved.has(form)) return undefined
+  recordsBeingSaved.add(form)
   try {
     return await (mode === 'delete' ? eraseVoucher(fa, record) : saveVoucher(fa, record, generated, onOvertaken))
   } finally {
-    underWay.delete(form)
+    recordsBeingSaved.delete(form)
   }
 }
 
-const underWay = new WeakSet<object>()
+const recordsBeingSaved = new WeakSet<object>()
 
-/** Gets the record's id when a colleague has saved it since it was loaded. */
+/** Called with the record's id if a colleague has saved it since it was loaded. */
 type OnOvertaken = (_id: string) => unknown
 
 async function saveVoucher(fa: PageData, record: Doc, generated: Doc, onOvertaken?: OnOvertaken) {
@@ -78,7 +78,7 @@ export const SENT_KEY = 'form_sent'
 
 export const unansweredSave = (record: Doc): SentSave | undefined => record[SENT_KEY]
 
-/** Sends a save. When the server asks something first, `askUser` resolves what to send next, or nothing to give up. */
+/** Sends a save. If the server has a question first, `askUser` returns what to send next, or nothing to give up. */
 export async function sendSave(
   fa: PageData,
   record: Doc,
@@ -86,10 +86,10 @@ export async function sendSave(
   payload: Doc,
   askUser?: (question: CloudError) => Promise<Doc | undefined>,
 ): Promise<Saved | undefined> {
-  const { [SENT_KEY]: last, ...form } = deepCopy(record)
+  const { [SENT_KEY]: lastSave, ...form } = deepCopy(record)
   record[SENT_KEY] = { name, payload, form }
   if (!(await request())) {
-    record[SENT_KEY] = last
+    record[SENT_KEY] = lastSave
     toast(NOT_STORED)
     throw NOTHING_TO_TELL
   }
@@ -114,22 +114,22 @@ export async function sendSave(
 
 export interface LateAnswer {
   stored: Doc
-  /** The user has typed more since then, or added a picture that is still being uploaded. */
+  /** The user has typed more since that save, or added a picture that is still being uploaded. */
   isChanged: boolean
 }
 
-/** Asks what became of a save whose answer got lost. Resolves nothing if there is none, or if it is not stored. */
+/** Asks whether a save whose answer got lost is stored. Returns nothing if it is not, or if no answer got lost. */
 export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswer | undefined> {
-  const last = unansweredSave(record)
-  if (!last) return undefined
-  // the server tells it only to the user who has sent the save
+  const lastSave = unansweredSave(record)
+  if (!lastSave) return undefined
+  // the server answers only the user who has sent the save
   if (!(await request(true))) throw NOTHING_TO_TELL
   const saved = await getAnswer(record, true).catch((reason) => {
     if (unansweredSave(record)) throw reason
   })
   if (!saved) return undefined
   const { fa } = form
-  const { payload, form: stored } = last
+  const { payload, form: stored } = lastSave
   await applyAnswer(fa, record, stored, saved)
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]

@@ -3,7 +3,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { ownerOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** When `lacks` finds too little in `goods`, loads their stock and lets it compare again: some may have come in. */
+/** If a form or list finds too little in stock (`lacks`), it asks the server and compares again: more may have come. */
 export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean): Promise<boolean> {
   if (!lacks()) return false
   const matchObj = { _id: goods._id, ...ownerOf(fa) }

@@ -8,7 +8,7 @@ import { recordFilter } from '#app/common/page/rights.ts'
 
 const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
-/** Saves a record without lines, for pages without a record editor. Resolves the record if it was stored. */
+/** Saves the about page, which has no record editor. Returns the record if it was stored. */
 export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
   const { tbname } = fa
   const firstField = fa.headArr?.[1][0]

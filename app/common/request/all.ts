@@ -3,7 +3,7 @@ import { rowsOf } from './request.ts'
 
 const PAGE_SIZE = 500
 
-/** For imports: they compare each row of the file with all stored records. */
+/** Loads all records of a table. An import compares each row of its file with them. */
 export async function allRows(query: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Doc[] = []
   for (let page = 1, last = PAGE_SIZE; last === PAGE_SIZE; page++) {

@@ -7,7 +7,7 @@ export const MAYBE_STORED = '没有收到答复，可能已经保存'
 
 export const MAYBE_DELETED = '没有收到答复，可能已经删除'
 
-/** Thrown where work ends without a message to the user: usually he has read one already. */
+/** Thrown to end work without a message to the user: usually he has read one already. */
 export const NOTHING_TO_TELL = false
 
 /** The user has typed more before a late answer said that his save was stored. */

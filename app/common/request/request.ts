@@ -46,15 +46,15 @@ export async function request(quiet = false): Promise<boolean> {
 }
 
 async function checkToken(): Promise<boolean | undefined> {
-  const asked = token()
+  const askedToken = token()
   const check = () => call('user-center', { action: 'checkToken' })
-  const reply = asked ? await askTwice(check).catch(() => undefined) : { code: -1 }
+  const reply = askedToken ? await askTwice(check).catch(() => undefined) : { code: -1 }
   // another user has signed in meanwhile: the answer is not about him
-  if (token() !== asked) return checkToken()
-  if (String(reply?.code) === '0') return signedInAs(reply.userInfo, asked)
+  if (token() !== askedToken) return checkToken()
+  if (String(reply?.code) === '0') return acceptUser(reply.userInfo, askedToken)
   if (da.share) return true
   if (!reply) return undefined
-  askToSignIn(asked)
+  askToSignIn(askedToken)
   return false
 }
 
@@ -65,9 +65,9 @@ function restartIfOtherUser(user: Doc): boolean {
   return isOther
 }
 
-function signedInAs(user: Doc, asked: unknown): boolean {
+function acceptUser(user: Doc, askedToken: unknown): boolean {
   if (restartIfOtherUser(user)) return false
-  trustedToken = asked
+  trustedToken = askedToken
   da.uid = user._id
   da.userInfo = user
   da.resTime = now()
@@ -76,35 +76,37 @@ function signedInAs(user: Doc, asked: unknown): boolean {
 }
 
 /** Opens one sign-in page, however many requests fail. What the user has typed on the page in front stays there. */
-function askToSignIn(refused: unknown) {
+function askToSignIn(refusedToken: unknown) {
   // at the start there may be no page yet
-  const asking = topPage() ?? parseAddress(pageAddress())
-  if (sentToLogin || pagesWithoutSignIn.includes(asking.route)) return
+  const pageInFront = topPage() ?? parseAddress(pageAddress())
+  if (sentToLogin || pagesWithoutSignIn.includes(pageInFront.route)) return
   sentToLogin = true
   toast('请先登陆!!!')
-  const lead = () => {
+  const openSignIn = () => {
     sentToLogin = false
     const top = topPage()
-    if (!top || pagesWithoutSignIn.includes(top.route) || token() !== refused) return
+    if (!top || pagesWithoutSignIn.includes(top.route) || token() !== refusedToken) return
     void (da.uid ? navigateTo : redirectTo)(loginFor(writeAddress(top)))
   }
-  later(2000, () => void whenNothingLoads(lead))
+  later(2000, () => void whenNothingLoads(openSignIn))
 }
 
 const loginFor = (url: string) => `${LOGIN}?backurl=${encodeURIComponent(url)}`
 
-const ways: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
+const navigations: Record<number, (url: string) => Promise<unknown>> = { 1: navigateTo, 2: switchTab, 3: redirectTo }
 
 /** Opens a page on top (1), as a tab (2) or in place of the one in front (3), after a sign-in if the page needs one. */
 export const href = (url: string, kind = 1, isOpen = Boolean(token())): Promise<unknown> | undefined =>
-  isOpen || pagesWithoutSignIn.includes(parseAddress(url).route) ? ways[kind || 1]?.(url) : redirectTo(loginFor(url))
+  isOpen || pagesWithoutSignIn.includes(parseAddress(url).route)
+    ? navigations[kind || 1]?.(url)
+    : redirectTo(loginFor(url))
 
-/** After such a request the caller gets the whole reply, with its ids and counts, even if he gives a `list`. */
+/** After these requests the caller gets the whole reply, with its ids and counts, even if he gives a `list`. */
 const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
- * Sends a request. A query whose envelope has `list` resolves its rows, or false when there are none; everything else
- * resolves the reply's data. Rejects with false without a sign-in, or after a failure, of which the user has been told.
+ * Sends a request. A query whose envelope has `list` returns its rows, or false when there are none; everything else
+ * returns the reply's data. Throws false without a sign-in, or after a failure, of which the user has been told.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
   const { datar, quiet, typed = false, again } = envelope

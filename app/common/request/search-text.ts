@@ -5,7 +5,7 @@ import type { Filter } from '#model/request.ts'
 /** Drops the full stop with which dictation ends, makes wide spaces ordinary ones, and a phone number one word. */
 export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
-/** Where each word has a column of its own, two spaces in a row skip one: the empty word between them finds all. */
+/** If each word is sought in a column of its own, two spaces skip a column: the empty word between them finds all. */
 export const wordsIn = (text: string) => soughtIn(text).split(' ')
 
 /** Finds several words each in a field of its own (`apart`), or all together, with their spaces, in `name`. */

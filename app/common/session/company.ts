@@ -15,7 +15,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 export const ACTIVE_COMPANY = 'activeGrInd'
 const UNSET = '未配置'
 
-/** Grouped by company: a stranger who adds the user to his staff a thousand times must not hide the other ones. */
+/** Returns each company once: a stranger who adds the user to his staff a thousand times must not hide the others. */
 async function companiesAsStaff(quiet = false): Promise<string[]> {
   const query = {
     tbname: 'T_staff',
@@ -88,7 +88,7 @@ async function openCompany(company: Doc) {
   await ownStaff()
 }
 
-/** False when the user does not work in this company. */
+/** Opens another company of the user. Returns false if he does not work there. */
 export function goToCompany(_id: string | undefined): boolean {
   const company = da.groups.find((one) => one._id === _id)
   if (!company) return false
@@ -104,7 +104,7 @@ interface OpeningPage {
   $page: Pick<PageHandle, 'isFront'>
 }
 
-/** The phone restarts a page, and the user has chosen another company since: goes to the one that has its record. */
+/** The user may have changed the company before the phone restarts a page: goes to the one that has its record. */
 export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
   const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !others.length) return false
@@ -135,9 +135,9 @@ export function ownStaff(anew = false): Promise<unknown> {
   const of = `${da.uid} ${da.gid}`
   if (anew || staff?.of !== of) {
     const answer = getStaffData({ name_fid: da.uid, gid: da.gid })
-    const asked = (staff = { of, answer })
+    const thisLoad = (staff = { of, answer })
     answer.catch(() => {
-      if (staff === asked) staff = undefined
+      if (staff === thisLoad) staff = undefined
     })
   }
   return staff.answer
@@ -165,8 +165,8 @@ async function addShifts(rows: Doc[], gid: string) {
   const shifts = await rowsOf(query, { again: true })
   for (const row of rows) {
     if (!shiftsOf(row).length) continue
-    const own = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))
-    row.att_fid = own.length ? own : false
+    const ownShifts = shifts.filter(({ _id }) => shiftsOf(row).includes(_id))
+    row.att_fid = ownShifts.length ? ownShifts : false
   }
 }
 

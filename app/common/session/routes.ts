@@ -17,7 +17,7 @@ async function useList(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFu
   return da[field].length > 0
 }
 
-/** Opens no page: sets the route table, which lists them with their tables. Resolves whether it has any entries. */
+/** Opens no page: sets the route table, which lists them with their tables. Returns whether it has any entries. */
 export const firstPage = (table: RouteEntry[] | '' = '') => useList('routs', 'pageRout', table)
 
 export const getfuns = (catalogue: unknown[] | '' = '') => useList('checkFuns', 'checkFuns', catalogue)

@@ -8,7 +8,7 @@ import { login, logout } from './store.ts'
 import { firstPage, getfuns } from './routes.ts'
 import { getNeedInfo } from './startup.ts'
 
-/** After a sign-in or a registration. Stores the token first, since the next requests need it. */
+/** Called after a sign-in or a registration. Stores the token first, since the next requests need it. */
 export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountReply) {
   // the same user goes on where he was
   if (userInfo._id !== da.uid) logout()
@@ -33,7 +33,7 @@ export async function accountsOf(telphone: string): Promise<Doc[]> {
   return data?.affectedDocs ? data.data! : []
 }
 
-/** The answer to a registration or a new password got lost: if the password works, the server has stored it. */
+/** Called if the answer to a registration or a new password got lost: if the password works, it is stored. */
 export async function trySignIn(username: string, password: string): Promise<AccountReply | undefined> {
   const reply = await call<AccountReply>('user-center', { action: 'login', params: { username, password } })
   return reply.code === SIGNED_IN ? reply : undefined

@@ -29,7 +29,7 @@ export async function getData(routes: RouteEntry[]) {
   if (await getfuns()) emit('checkFuns', da.checkFuns)
 }
 
-/** Loads what belongs to the user, also after a sign-in. A visitor with a share link has nothing to load. */
+/** Loads the user's data, at the start and after a sign-in. A visitor with a share link has nothing to load. */
 export async function getNeedInfo(): Promise<true | undefined> {
   getNetwork()
   if (da.share) return undefined

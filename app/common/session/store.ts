@@ -12,7 +12,7 @@ export function login() {
   store.isLogin = true
 }
 
-/** Nothing of the user stays for the next one on this phone. A session that has only expired does not end here. */
+/** The user signs out: nothing of his stays for the next one on this phone. Not called when a sign-in only expires. */
 export function logout() {
   store.isLogin = false
   // without a network the token stays valid until it expires

@@ -46,7 +46,7 @@ const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
   const heads = data.slice(0, ROWS_SEARCHED_FOR_HEADINGS).map((row) => fieldsIn(row, titles))
   const headRow = Math.max(
-    heads.findIndex(({ known }) => known > 1),
+    heads.findIndex(({ fieldCount }) => fieldCount > 1),
     0,
   )
   const recordOf = (cells: readonly unknown[]): Doc =>
@@ -75,7 +75,7 @@ function fieldsIn(row: readonly unknown[], titles: Titles) {
     return [title === undefined ? -1 : headings.indexOf(title), field] as const
   })
   const fields = new Map(places.filter(([place]) => place >= 0))
-  return { known: fields.size, fields: headings.map((heading, place) => fields.get(place) ?? heading) }
+  return { fieldCount: fields.size, fields: headings.map((heading, place) => fields.get(place) ?? heading) }
 }
 
 function plain(cell: unknown) {

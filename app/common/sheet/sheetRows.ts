@@ -86,43 +86,43 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
 }
 
 /** The choices of each column also as a set, which finds a value among thousands at once. */
-const offered = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
+const choiceSets = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
 /** Lets the user choose a value again that the column has already. */
 export function addCandidate(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
   const source: unknown[] = (column.source ??= [])
-  let before = offered.get(source)
-  if (before?.count !== source.length) before = { count: source.length, values: new Set(source) }
-  if (!before.values.has(value)) source.push(value)
-  before.count = source.length
-  before.values.add(value)
-  offered.set(source, before)
+  let choices = choiceSets.get(source)
+  if (choices?.count !== source.length) choices = { count: source.length, values: new Set(source) }
+  if (!choices.values.has(value)) source.push(value)
+  choices.count = source.length
+  choices.values.add(value)
+  choiceSets.set(source, choices)
 }
 
-/** Loads the next page, or with a `count` the first records up to that. Resolves false when there are none. */
+/** Loads the next page, or with a `count` the first records up to that. Returns false when there are none. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
-  const asked = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
+  const query = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }
   if (!(await request())) throw NOTHING_TO_TELL
-  const rows = await recordsWith(fa, asked).catch(() => {
+  const rows = await recordsWith(fa, query).catch(() => {
     toast('加载失败！')
     throw NOTHING_TO_TELL
   })
-  sheet.isLoad = rows.length < asked.pageSize ? 'noMore' : 'more'
+  sheet.isLoad = rows.length < query.pageSize ? 'noMore' : 'more'
   if (!rows.length) return false
   if (count) fa.page = Math.ceil(count / fa.pageSize)
   return rows
 }
 
 /** Lines come with the goods that they name. */
-export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<Doc[]> {
+export async function recordsWith(fa: PageData, query: Partial<Datar>): Promise<Doc[]> {
   const referred = fa.tb_options!.columns.find(({ id }) => id === 'productId')
   const datar: Datar = {
     tbname: fa.tbname,
     M_action: 'ChaXun',
     projectObj: fa.Colr,
-    ...asked,
+    ...query,
     ...(referred && {
       lookupObj: {
         from: referred.cardTbname || 'T_Product',
@@ -136,7 +136,7 @@ export async function recordsWith(fa: PageData, asked: Partial<Datar>): Promise<
   return reply.data?.data ?? []
 }
 
-/** Resolves false when the user is not signed in. */
+/** Changes a stored record. Returns false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
   // in some tables the user himself types this time
@@ -150,7 +150,7 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
   )
 }
 
-/** Stores new records, all or none. Resolves their ids, or false when the user is not signed in. */
+/** Stores new records, all or none. Returns their ids, or false when the user is not signed in. */
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
@@ -170,7 +170,7 @@ function ownerFor(fa: PageData, record: Doc): string {
   throw NOTHING_TO_TELL
 }
 
-const place = () => da.routes.at(-1) ?? ''
+const storageKey = () => da.routes.at(-1) ?? ''
 
 /** When the page closes, the phone stores the first rows of the sheet. The app does not read them back. */
 export async function setStorage(sheet: SheetState) {
@@ -180,7 +180,7 @@ export async function setStorage(sheet: SheetState) {
   const { row } = await noEmptyRC(sheet)
   const StoCount = Math.min(row + 1, MOST_ROWS)
   const { tb_options, ...page } = fa
-  writeStorage(place(), {
+  writeStorage(storageKey(), {
     ...deepCopy({ matchObj: sheet.matchObj, excelin: sheet.excelin, tbData }),
     fa: deepCopy({ ...page, tb_options: { ...tb_options, data: rows.slice(0, MOST_ROWS) } }),
     StoCount,

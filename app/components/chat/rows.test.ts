@@ -9,8 +9,8 @@ turnClock(START)
 afterAll(() => turnClock())
 
 test.each([
-  ['none above one that comes within five minutes', [0, 300_000], [true, false]],
-  ['one above the first that comes later', [0, 300_001, 300_002], [true, true, false]],
+  ['not above the next one, if it comes within five minutes', [0, 300_000], [true, false]],
+  ['above the next one, if it comes later', [0, 300_001, 300_002], [true, true, false]],
 ])('a time stands above the first message, and %s', (_, times, expected) => {
   const rows = chatRows(times.map((time) => ({ createTime: START + time }) as LogItem))
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)

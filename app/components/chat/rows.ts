@@ -14,12 +14,12 @@ export interface ChatRow {
 
 export const chatRows = (items: LogItem[]): ChatRow[] =>
   items.map((item, at) => {
-    const [before, after] = [items[at - 1], items[at + 1]]
+    const [previous, next] = [items[at - 1], items[at + 1]]
     // some stored messages have no time
-    const pauses = !before || item.createTime - before.createTime > LONG_PAUSE
+    const pauses = !previous || item.createTime - previous.createTime > LONG_PAUSE
     return {
       item,
       time: pauses ? gettime(item.createTime || now()) : '',
-      whyNotSent: item.fault && item.fault !== after?.fault ? `未发送，${item.fault}` : '',
+      whyNotSent: item.fault && item.fault !== next?.fault ? `未发送，${item.fault}` : '',
     }
   })

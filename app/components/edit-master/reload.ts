@@ -35,7 +35,7 @@ export const bothChanged = (both: string[]) => `双方都改过：\n${both.join(
 
 export function mergeIntoForm(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
-  const { record, both } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
+  const { record, conflicts } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
   const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
     if (AMOUNT_FOLLOWS_FROM.some((id) => line[id] !== stored.get(line._id)?.[id]))
@@ -43,5 +43,5 @@ export function mergeIntoForm(editor: Editor, versions: Versions): string[] {
   for (const field of Object.keys(myCol)) delete myCol[field]
   Object.assign(myCol, withEmptyLists(fa, record))
   recalculate(editor)
-  return both
+  return conflicts
 }
