@@ -6,7 +6,7 @@ import ChoicePage from './ChoicePage.vue'
 import type { ListSettings } from './listPage.ts'
 
 export interface Choosing {
-  /** Without ticked rows it tells the user so, and returns nothing. */
+  /** Returns the ticked rows. If there are none, the user is told so. */
   chosenRows: () => Doc[] | undefined
   master: () => InstanceType<typeof ListMaster>
   $href: (url: string) => unknown

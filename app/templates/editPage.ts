@@ -16,15 +16,15 @@ export interface EditSettings {
   /** "checked": the whole record is checked before it is stored, and posted if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean
-  /** Its method `ask` gets the record as typed and as loaded, asks the user, and resolves whether to save. */
+  /** Before a save, its method `ask` gets the record as typed and as loaded, and returns whether to save it. */
   question?: Component
-  /** What a new record holds, beside the defaults of its columns. */
   newRecord?: () => Doc
   start?: (fa: PageData, opid: string) => void
+  /** Fills other fields after the user has changed one. After a check it is called without an event. */
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
   /** Makes the lines of a new record from others: attendance from punches, for example. */
   makeLines?: LineMaking
-  /** For a column that takes over more than the name of the record that the user has picked. */
+  /** The user has picked a record for a column that takes over more than its name. */
   selected?: (event: MainEvent, fa: PageData) => void
 }
 

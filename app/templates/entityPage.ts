@@ -58,7 +58,6 @@ export default defineComponent({
       else go()
     },
     startLoading(_optionid?: string, _opid?: string) {},
-    /** The main component does what the user has tapped in the bar. */
     navbarClick(command: string) {
       const main = this.$refs.subFun as Commanded | undefined
       if (command !== NO_COMMAND) main?.navClick([-1, command, this.fa, ''])

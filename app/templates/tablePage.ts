@@ -15,6 +15,5 @@ export interface TableSettings {
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown
 }
 
-/** A sheet in which the user changes many records of a table. */
 export const tablePage = (table: TableData, settings: TableSettings = {}) =>
   ({ ...TablePage, table, settings }) as typeof TablePage

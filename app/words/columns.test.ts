@@ -16,7 +16,7 @@ const _misspelt = () => [
   col('price', '单价', 'number', { ...spread, isPrint: false }),
 ]
 
-test('a column is as usual where its table says nothing else', () => {
+test('a column has the usual settings, unless its table names others', () => {
   const usual = { hidden: false, readOnly: false, isEdit: true, isPrint: true, defaultVal: '' }
   expect(col('price', '单价', 'number')).toMatchObject(usual)
   const column = col('price', '单价', 'number', { readOnly: true, defaultVal: undefined })

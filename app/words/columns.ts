@@ -99,7 +99,7 @@ export const checks = {
   isNoRepeat: () => check('isNoRepeat', { findArray: [] }),
   isLength: (minLength: number, maxLength: number) => check('isLength', { minLength, maxLength }),
   isPhone: () => check('isphone'),
-  /** The parameter `ind` is the place of the column in its table. */
+  /** These checks fill the field, with a number for example. `ind` is the place of the column in its table. */
   fills: check,
 }
 
@@ -112,12 +112,12 @@ export const slot = (project: string, cnColName = '', colname = ''): CardSlot =>
   checked: false,
 })
 
-/** Such a place where the label `cnColName` stands before the value. */
+/** A place on the card where the label `cnColName` stands before the value. */
 export const labelledSlot = (...place: Parameters<typeof slot>): CardSlot => ({ ...slot(...place), checked: true })
 
 export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, number], allowToolbar: true })
 
-/** `stored` leads from the texts that users read to the values that records hold. */
+/** `stored` has the values that records hold, by the texts that users read. */
 export const choices = (stored: Record<string, string | number>) =>
   Object.entries(stored).map(([name, _id]) => ({ name, _id }))
 

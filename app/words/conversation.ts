@@ -12,7 +12,6 @@ export interface Conversation extends Typing, Speaking, OtherFields {
 
 export interface MessageChoice {
   name: string
-  /** "-1" for a command that is not there yet. */
   _id: string | number
   /** What the user is told after the command. */
   content: string

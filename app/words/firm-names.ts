@@ -1,7 +1,6 @@
 /** Forms suggest a full name with this ending. It counts as empty until the user types another one. */
 const FIRM = '有限公司'
 
-/** The full name that the form of a contact suggests. */
 export const sampleName = (short = '') => short + FIRM
 
 /** For paper, shared pages and searches: the suggestion is not shown there, so it becomes an empty text. */

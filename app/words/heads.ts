@@ -12,7 +12,7 @@ export const emptyRecord = (columns: Column[]): Record<string, ''> =>
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 
-/** Requests for the table's records then name every column (`Colr`). The other two each page makes anew. */
+/** With `Colr`, requests for the table's records name every column. Each page makes its own `headArr` and `Col`. */
 export const headsAndFields = (columns: Column[]) => ({
   headArr: heads(columns),
   Col: emptyRecord(columns),

@@ -19,9 +19,10 @@ export type TileTab = (typeof tileTabs)[number]
 const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
-/** Their names are marked "TS_": only the administrator sees them. */
+/** Only the administrator sees the menu entries with "TS_" in their names. */
 export const isForAdministrator = ({ cnName }: { cnName?: string }) => Boolean(cnName?.includes('TS_'))
 
+/** The drawer of a company's form shows `app`. No page shows `noapp`. */
 export const companyMenu = (mark = ''): Menus => ({
   noapp: [
     companyEntry('股权设定-H5', 'stock/Table'),

@@ -1,4 +1,4 @@
-/** The tables of receipts and payments, which differ only in their titles. Their lines share one collection. */
+/** The tables of receipts and payments differ in titles, and in what they settle. Their lines share a collection. */
 import {
   bookkeeping,
   checks,
@@ -22,14 +22,13 @@ interface MoneyWords {
   kind: string
   orderNumber: string
   amountPaid: string
-  /** The table with the deliveries that the lines settle. */
   settles: string
 }
 
 export const moneyTable = (words: MoneyWords) =>
   ({
     tbname: words.tbname,
-    findType: 'NoEnd',
+    findType: 'NoEnd', // no code reads it
     movesCash: true,
     tb_options: {
       tbname: words.displayName,
@@ -95,7 +94,7 @@ export const settledLineSlots = (price: string): CardSlot[] => [
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,
-    symboColname: ['unitPrice', 'buyPrice'],
+    symboColname: ['unitPrice', 'buyPrice'], // no code reads it
     tbname: 'T_inMoneyDetail',
     tb_options: {
       tbname: '收款明细',

@@ -1,4 +1,4 @@
-/** A user who tries out other settings of a column picks one of these types of values, and ticks its checks. */
+/** Types of values and their checks. A user can choose them in the settings of a column, but only to try them out. */
 
 export interface ValueCheck {
   CnName: string

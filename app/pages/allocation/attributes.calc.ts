@@ -3,5 +3,4 @@ import data from './data.ts'
 
 const types = () => Object.entries(fields).flatMap(([value, { label }]) => (label ? { name: label, value } : []))
 
-/** The settings of a column, with all column types to choose from. No page shows them yet. */
 export const attributes = () => data.menuVal.map((one) => (one.value === 'type' ? { ...one, items: types() } : one))

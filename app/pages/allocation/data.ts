@@ -19,6 +19,7 @@ const yesOrNo = (): Choice[] => [
   { name: '否', value: false },
 ]
 
+/** The settings that a column can have, for the pages of this folder. No other page leads to them yet. */
 export default {
   tbname: '',
   menuVal: [
@@ -38,7 +39,6 @@ export default {
   ],
   valueType: valueTypes(),
   dataConfig: dataSource(),
-  // this page's own start values, in place of those in com.ts
   M_action: 'ChaXun',
   page: 1,
   pageSize: 10,

@@ -15,7 +15,7 @@ const columns = [
   ...bookkeeping({ ...withoutLinks, images: false, files: false }),
 ]
 
-/** Colours with their codes for screens and printers, for users to look up. No other table refers to them. */
+/** Colours with their codes for screens and printers. Only the drawer of the administrator's profile leads here. */
 export default {
   tbname: 'T_color',
   rights: 'members',

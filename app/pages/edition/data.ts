@@ -3,11 +3,12 @@ import { ALL_RIGHTS } from '#model/rights.ts'
 import type { TableData } from '#model/table.ts'
 import { tools } from '#app/words/tools.ts'
 
+/** The versions of the app. The administrator adds a new one, and Android phones then offer it to their users. */
 export default {
   tbname: 'T_edition',
   rights: 'administrator',
   mainID: 'uid',
-  dropId: { uid: '' },
+  dropId: { uid: '' }, // no page reads it
   tb_options: {
     tbname: '版本',
     ...sheet(),

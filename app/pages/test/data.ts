@@ -28,7 +28,7 @@ const person = (at: number, name: string, jobName: string, structureName: string
   },
 })
 
-/** The test page writes this reply to the browser's console, as a text and parsed. */
+/** The test page writes this invented reply to the browser's console, as a text and parsed. */
 const reply = {
   result: {
     code: 200,

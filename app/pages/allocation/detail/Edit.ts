@@ -13,7 +13,7 @@ export default defineComponent({
   methods: {
     startLoading(optionid?: string, opid?: string) {
       EditPage.methods!.startLoading.call(this, optionid, opid)
-      // in place of the tools that the editor has just set
+      // replaces the tools that the form has just put into the bar
       void this.$nextTick(() => (this.fa.tool = confirmTool(Boolean(this.fa.sign))))
     },
     navbarClick(command: string) {

@@ -1,4 +1,4 @@
-/** Lines of goods, priced as for a delivery, on the pages of this folder. No other page opens these yet. */
+/** Lines of deliveries to customers, for the pages of this folder, which no other page opens yet. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { takesFromStock } from '#app/words/goods-lines.ts'

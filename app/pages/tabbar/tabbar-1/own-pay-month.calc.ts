@@ -3,7 +3,6 @@ import { chinaParts, chinaTime, DAY, now, startOfChinaDay } from '#model/clock.t
 import { formatDate } from '#model/dates.ts'
 
 export interface Period {
-  /** "YYYY-MM" */
   salaryDate: string
   startDate: number
   endDate: number

@@ -6,7 +6,6 @@ import type { ChartDescriptor } from '#app/components/dataChart/chart.ts'
 export interface ReportTile {
   title: string
   bgColor: string
-  /** None for the balance of receipts and payments. */
   tbname?: string
   noCol?: string // only records that are still open count
   url?: string
@@ -19,7 +18,6 @@ export interface Figures {
   sums: Record<string, number[]>
   /** The sales value of each worker's goods, month by month. */
   output?: { name: string; data: number[] }[]
-  /** The best customers and, where there are more, the others together. */
   customers?: { name: string; data: number }[]
 }
 
@@ -46,9 +44,9 @@ export function withSalesValue({ detail, quote2: deliveryLines, ...work }: Doc):
 export function outputByStaff(work: Doc[], months: string[]) {
   const names = [...new Set(work.map(({ staffName }) => staffName).filter(Boolean))]
   return names.map((name) => {
-    const own = work.filter(({ staffName }) => staffName === name)
+    const ownWork = work.filter(({ staffName }) => staffName === name)
     const data = months.map((month) =>
-      total(own.filter((one) => one.register_date === month).map((one) => one.amount1)),
+      total(ownWork.filter((one) => one.register_date === month).map((one) => one.amount1)),
     )
     return { name, data }
   })
@@ -72,7 +70,7 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
-/** Stands above the tiles: of these only the balance shows its unit. */
+/** The unit above the tiles, "万元" for example: only the balance shows its own. */
 export function largeUnit(figures: Figures) {
   const { unit } = unitOfSums(figures)
   return unit === '元' ? '' : `${unit}元`

@@ -46,16 +46,16 @@ test('the chart shows the five best customers, and the sales of all others as on
 })
 
 test('the chart adds up the work of each worker by month, and leaves out work without a worker', () => {
-  const done = (staffName: string | undefined, month: string, amount1: number) => ({
+  const workOf = (staffName: string | undefined, month: string, amount1: number) => ({
     ...(staffName && { staffName }),
     register_date: month,
     amount1,
   })
   const work = [
-    done('沈秋分', '2026-02', 0.1),
-    done('罗惊蛰', '2026-01', 5),
-    done('沈秋分', '2026-02', 0.2),
-    done(undefined, '2026-01', 9),
+    workOf('沈秋分', '2026-02', 0.1),
+    workOf('罗惊蛰', '2026-01', 5),
+    workOf('沈秋分', '2026-02', 0.2),
+    workOf(undefined, '2026-01', 9),
   ]
   expect(outputByStaff(work, months)).toEqual([
     { name: '沈秋分', data: [0, 0.3] },

@@ -128,6 +128,7 @@ export default {
       },
     ),
   ],
+  // for `msg-master.vue`, which no page shows yet
   groupArr: [
     { name: '关注TA', _id: '1', content: '确定要关注？' },
     { name: '取消关注', _id: '0', content: '确定要取消关注？' },

@@ -17,6 +17,7 @@ const tile = (type: TileTab, cnName: string, target: string, picture: string): M
 /** The tile also stands among the things to do, with the number of open rows of `cardTbname`. */
 const toDo = (entry: MenuEntry, cardTbname: string): MenuEntry => ({ ...entry, cardTbname })
 
+/** No page shows these columns: the workbench has only tiles. */
 const columns = [
   col('username', '用户名', 'text'),
   col('groupname', '集团简称', 'text'),

@@ -35,7 +35,6 @@ export default {
     ['#ffffff', '#00aaff', '#ffffff', '#ffffff', '#ffffff', '#ffffff'],
     ['V0会员', 'V1会员', 'V2会员', 'V3会员', 'V4会员', 'V5会员'],
   ],
-  /** The least height of the profile's header, in pixels. */
   headHeight: 140,
   /** The profile tab shows `noapp`, and the drawer of the account's form `app`. */
   drawerData: {

@@ -1,4 +1,4 @@
-/** In the form of a person, samples show what belongs into a field, and an account that the user picks fills it. */
+/** The form of a person: samples show what belongs into a field, and an account that the user picks fills the form. */
 import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -27,7 +27,7 @@ export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesO
   fa.memory.sampledName = name
 }
 
-/** For workers and résumés: unlike those of a contact, the editor does not store these samples. */
+/** For workers and résumés: the form does not store these samples, unlike those of a contact. */
 export function fillPersonSamples(event: MainEvent | undefined, fa: PageData) {
   fillSamples(event, fa, personSamples)
   if (fa.memory.sampledName) fa.memory.samples = personSamples(fa.memory.sampledName)
@@ -54,7 +54,7 @@ export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   tellBound(account)
 }
 
-/** Milliseconds until the list with the accounts has closed: with it would close the message. */
+/** Milliseconds until the list with the accounts has closed. A message would close with it. */
 const LIST_CLOSES = 1000
 
 export function tellBound(account?: Doc) {

@@ -50,7 +50,7 @@ test('a new worker gets samples, too, but those that the user leaves untouched a
   })
 })
 
-describe('an account that is picked for a member of staff', () => {
+describe('when the user picks an account for a member of staff', () => {
   const city = staff.tb_options.columns.find(({ id }) => id === 'city')!.defaultVal
   const newForm = () => ({ name: '', sex: '0', birthday: '', telphone: '', city })
   const typed = { name: '林建国', sex: '1', birthday: 473385600000, telphone: '13800000001', city: '广东省东莞市' }
@@ -62,22 +62,22 @@ describe('an account that is picked for a member of staff', () => {
     city: '福建省厦门市',
     address: '',
   }
-  const { address: _empty, ...known } = account
+  const { address: _empty, ...accountValues } = account
 
   beforeEach(() => void vi.useFakeTimers())
   afterEach(() => void vi.useRealTimers())
 
   test.each([
-    ['fills the empty fields', newForm(), [account], { ...newForm(), ...known }],
-    ['overwrites no field that the user has typed', typed, [account], { ...typed, nickname: '小林' }],
+    ['the account fills the empty fields', newForm(), [account], { ...newForm(), ...accountValues }],
+    ['the account overwrites no field that the user has typed', typed, [account], { ...typed, nickname: '小林' }],
     [
-      'replaces the values of another account, picked by mistake',
+      'the account replaces the values of another one, picked by mistake',
       newForm(),
       [{ nickname: '小周', sex: '1', telphone: '13800000003', address: '一街' }, account],
-      { ...newForm(), ...known, address: '' },
+      { ...newForm(), ...accountValues, address: '' },
     ],
-    ['does not fill in what every account begins with', newForm(), [defaultProfile], newForm()],
-    ['does not fill in a masked phone number', newForm(), [{ telphone: '138****0002' }], newForm()],
+    ['the form takes over nothing that every new account begins with', newForm(), [defaultProfile], newForm()],
+    ['the form takes over no masked phone number', newForm(), [{ telphone: '138****0002' }], newForm()],
   ])('%s', (_, before, picked, after) => {
     const [fa, record] = [pageData(staff), { ...before }]
     for (const one of picked) bindAccount([0, 'selectData', record, one], fa)

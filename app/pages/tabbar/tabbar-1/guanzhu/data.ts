@@ -32,7 +32,7 @@ const columns = withoutDefaults([
 
 const choice = (name: string, _id: string) => ({ name, _id, checked: true })
 
-/** A contact book for trying the column designer. No page of the app shows this table. */
+/** A contact book by the name 测试 (test). No page shows this table, and no code writes into it. */
 export default {
   tbname: 'T_groupBooktest',
   rights: 'members',

@@ -1,4 +1,4 @@
-/** The card that the user keeps about a friend, in `remark` of the friend's record. */
+/** The card that a user may keep about a friend, in `remark` of the friend's record. No page shows its form yet. */
 import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { cardOf } from '../msg-maste-rtest/shown.calc.ts'
@@ -24,7 +24,6 @@ export function cardFor(friend: Doc): Doc {
 
 const lists = ['array', 'checkGroup', 'file']
 
-/** A single value becomes a list where its column shows lists. */
 export function withLists(card: Doc, columns: { id: string; type: string }[]) {
   for (const { id, type } of columns) {
     const value = card[id]

@@ -1,4 +1,4 @@
-/** Adds a friend to the active company: an organisation as a contact, a person as a member of staff. */
+/** Adds a friend to the company's contacts or staff, for `msg-master.vue`, which no page shows yet. */
 import { now } from '#model/clock.ts'
 import { isMaskedNumber } from '#model/phone.ts'
 import { emptyRecord } from '#app/words/heads.ts'
@@ -8,12 +8,11 @@ import { setOldData1 } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 
 const ORGANISATION = 3
-const KNOWN = '已经存在'
+const ALREADY_ADDED = '已经存在'
 const FAILED = '添加失败'
 
 const ask = async (datar: Datar): Promise<ZsgcData> => (await setOldData1({ datar })) || {}
 
-/** Resolves the message for the user. */
 export function addToCompany(friend: Doc): Promise<string> | string {
   if (!da.gid) return '没有公司id'
   return Number(friend.sex) === ORGANISATION ? addContact(friend) : addColleague(friend)
@@ -36,11 +35,11 @@ function sourceOf(friend: Doc): Doc[] {
   return [source]
 }
 
-/** An organisation that is a contact in another of the user's companies counts as known, too. */
+/** An organisation that is a contact in another of the user's companies counts as added, too. */
 async function addContact(friend: Doc): Promise<string> {
   const matchObj = { sourceId: { $elemMatch: { _id: friend._id } } }
   const found = await ask({ tbname: 'T_groupBook', M_action: 'ChaXun', matchObj, projectObj: { sourceId: 1 } })
-  if (found.affectedDocs) return KNOWN
+  if (found.affectedDocs) return ALREADY_ADDED
   const card = fieldsOf(friend, 'nickname', 'username', 'sex', 'birthday', 'telphone', 'city')
   const added = await add('T_groupBook', { ...card, sourceId: sourceOf(friend) })
   return added.id ? '添加成功' : FAILED
@@ -53,11 +52,11 @@ async function addColleague(friend: Doc): Promise<string> {
   const { data } = await ask({ tbname: 'T_group', M_action: 'ChaXun', matchObj, projectObj: { p_ids: 1 } })
   if (!data?.length) return '只有公司的创建者可以添加员工'
   const invited: Doc[] = [data[0]!.p_ids || []].flat()
-  if (invited.some((one) => one.id === id)) return KNOWN
+  if (invited.some((one) => one.id === id)) return ALREADY_ADDED
   const person = { name, ...fieldsOf(friend, 'sex', 'birthday', 'telphone', 'city') }
   const work = { state: '1', structure: '生产部', position: '员工' }
   const added = await add('T_staff', { ...person, ...work, sourceId: sourceOf(friend) })
-  // he is invited only now: an invited friend counts as known, and the user could not try again
+  // the friend is invited only now: an invited one counts as added, and the user could not try again
   if (!added.id) return FAILED
   const contentObj = { p_ids: [...invited, { id, name }] }
   const { updated } = await ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj, contentObj })

@@ -40,17 +40,17 @@ const friend = (_id: string, more: Doc = {}) => ({
 
 /** The component as a page would have it, drawn once its state is set. */
 async function mount(component: Component, state: Doc = {}, props: Doc = {}) {
-  let it: any
+  let instance: any
   const look = {
     created(this: any) {
-      it = Object.assign(this, state)
+      instance = Object.assign(this, state)
     },
   }
   const seen = { ...component, mixins: [look] } as Component
   const app = createSSRApp({ render: () => h(seen, { fa: pageData(friends), ...props }) })
   installKit(app)
   app.directive('longPress', {})
-  return { html: await renderToString(app), it }
+  return { html: await renderToString(app), instance }
 }
 
 beforeEach(() => {
@@ -60,13 +60,13 @@ beforeEach(() => {
 })
 
 describe('friends as cards', () => {
-  test('show the name that the user has given a friend, and the last message, but no unticked kinds', async () => {
+  test('a card shows the name that the user has given a friend, and the last message; unticked kinds are hidden', async () => {
     const card = { nickname: '王师傅', telphone: '139', city: '东莞' }
     da.friendList = [friend('a', { remark: [card] }), friend('b', { remark: '老客户' }), friend('c', { state: 4 })]
-    const { html, it } = await mount(MsgMaster, { show: 1 })
+    const { html, instance } = await mount(MsgMaster, { show: 1 })
     for (const text of ['王师傅', '139', '东莞', '秘密', '>b<', '>c<']) expect(html).toContain(text)
-    it.bitChange(4)
-    expect(it.rows.map(([{ _id }]: [Doc]) => _id)).toEqual(['a', 'b'])
+    instance.bitChange(4)
+    expect(instance.rows.map(([{ _id }]: [Doc]) => _id)).toEqual(['a', 'b'])
   })
 
   test.each([
@@ -75,8 +75,8 @@ describe('friends as cards', () => {
     ['delete the messages of', '10', 1],
   ])('the command to %s a friend whom the user follows (%s) sends %i changes', async (_, value, times) => {
     da.friendList = [friend('a')]
-    const { it } = await mount(MsgMaster)
-    await it.radioChange(value, 0)
+    const { instance } = await mount(MsgMaster)
+    await instance.radioChange(value, 0)
     expect(changeFriends).toHaveBeenCalledTimes(times)
   })
 
@@ -84,8 +84,8 @@ describe('friends as cards', () => {
     const add = async (one: Doc, answers: (datar: Datar) => Doc) => {
       vi.mocked(setOldData1).mockImplementation(async (envelope) => answers(envelope!.datar))
       da.friendList = [one]
-      const { it } = await mount(MsgMaster)
-      await it.itemClick('add', 0)
+      const { instance } = await mount(MsgMaster)
+      await instance.itemClick('add', 0)
       const writes = vi.mocked(setOldData1).mock.calls.map(([envelope]) => envelope!.datar)
       return writes.filter(({ M_action }) => M_action !== 'ChaXun')
     }
@@ -120,28 +120,31 @@ describe('the card that the user keeps for a friend', () => {
   const edit = async (one: Doc) => {
     vi.mocked(rowsOf).mockResolvedValueOnce([one])
     const fa = Object.assign(pageData(friends), { Col: { _id: one._id } })
-    const { it } = await mount(EditMaster, {}, { fa })
-    await it.usedInPar()
-    return it
+    const { instance } = await mount(EditMaster, {}, { fa })
+    await instance.usedInPar()
+    return instance
   }
 
-  test.each(['', undefined, '老客户'])('begins with what the friend says of himself (%s)', async (remark) => {
-    const payAccount = [{ payName: '', usName: 'a', account: '' }]
-    expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', payAccount })
-  })
+  test.each(['', undefined, '老客户'])(
+    'a new card begins with what the friend says of himself (%s)',
+    async (remark) => {
+      const payAccount = [{ payName: '', usName: 'a', account: '' }]
+      expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', payAccount })
+    },
+  )
 
-  test('opens as it was stored, and is stored again in the same form', async () => {
-    const it = await edit(friend('a', { remark: [{ nickname: '王', payAccount: { payName: '银行' } }] }))
-    expect(it.myCol).toMatchObject({ nickname: '王', payAccount: [{ payName: '银行' }] })
-    await it.UpdateAll()
+  test('the card opens as it was stored, and is stored again in the same form', async () => {
+    const instance = await edit(friend('a', { remark: [{ nickname: '王', payAccount: { payName: '银行' } }] }))
+    expect(instance.myCol).toMatchObject({ nickname: '王', payAccount: [{ payName: '银行' }] })
+    await instance.UpdateAll()
     expect(changeFriends).toHaveBeenCalledWith({ _id: 'a' }, { remark: [expect.objectContaining({ nickname: '王' })] })
     expect(modal).not.toHaveBeenCalled()
   })
 
-  test('tells the user what is wrong with a field that he has left, and empties it', async () => {
-    const it = await edit(friend('a', { remark: [{ nickname: '王师傅的门窗店' }] }))
-    await it.valueCheck(0, 0)
+  test('the user reads what is wrong with a field that he has left, and the field is emptied', async () => {
+    const instance = await edit(friend('a', { remark: [{ nickname: '王师傅的门窗店' }] }))
+    await instance.valueCheck(0, 0)
     expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('公司简称') }))
-    expect(it.myCol.nickname).toBe('')
+    expect(instance.myCol.nickname).toBe('')
   })
 })

@@ -1,4 +1,4 @@
-/** The texts of a friend's card, and which friends are shown. */
+/** The texts on a friend's card, and which friends have one, in `msg-master.vue`. No page shows these cards yet. */
 import { previewOf } from '#model/chat.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
 import type { Doc } from '#model/request.ts'
@@ -15,7 +15,6 @@ export const kinds = (): Kind[] =>
     ([name, _id]) => ({ name, _id, checked: true }),
   )
 
-/** A friend without a state is a stranger. */
 export const isKindShown = ({ state }: Doc, ticks: Kind[]): boolean =>
   Boolean(ticks.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
 
@@ -26,6 +25,6 @@ export const cardOf = ({ remark }: Doc): Doc | undefined =>
 export function friendLines(friend: Doc): unknown[] {
   const { telphone, city } = cardOf(friend) ?? friend
   const last = Array.isArray(friend.log) ? friend.log.at(-1) : undefined
-  const said = last ? `${previewOf(last)} ${gettime(last.createTime)}` : gettime(friend.up_time)
-  return [telphone, city, said].filter(Boolean)
+  const latestNews = last ? `${previewOf(last)} ${gettime(last.createTime)}` : gettime(friend.up_time)
+  return [telphone, city, latestNews].filter(Boolean)
 }

@@ -1,4 +1,4 @@
-/** Where the search by phone number looks. Accounts and companies get the fields of a friend's record. */
+/** Where `search.vue` looks for a phone number. It gives accounts and companies the fields of a friend's record. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'

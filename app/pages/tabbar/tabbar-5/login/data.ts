@@ -26,6 +26,7 @@ export default {
   },
   tool: tools('save'),
   permission: { ...ALL_RIGHTS },
+  // the page shows no records: what follows describes the table of accounts
   tbname: 'uni-id-users',
   mainID: 'uid',
   dropId: { uid: '' },

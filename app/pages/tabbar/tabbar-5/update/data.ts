@@ -2,7 +2,6 @@ import { bookkeeping, col, sheet, slot, withoutDefaults, withoutLinks } from '#a
 import { headsAndFields } from '#app/words/heads.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Gives the page 检查更新 its title. No page reads the records: phones find new versions in `T_edition`. */
 const columns = withoutDefaults([
   col('appName', '应用名称', 'text'),
   col('platformType', '平台类型', 'text'),
@@ -12,6 +11,7 @@ const columns = withoutDefaults([
   ...bookkeeping(withoutLinks),
 ])
 
+/** Gives the page 检查更新 its title. No page reads the records: phones find new versions in `T_edition`. */
 export default {
   tbname: 'T_update',
   rights: 'administrator',

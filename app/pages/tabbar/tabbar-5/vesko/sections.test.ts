@@ -5,17 +5,17 @@ const sections = (titles: string) => [...titles].map((title) => ({ title, conten
 const read = (list: { title: string }[]) => list.map(({ title }) => title).join('')
 
 test.each<[string, number, -1 | 1, number | string, string]>([
-  ['down past the next one', 1, 1, 2, '头乙甲'],
-  ['up past the one before', 2, -1, 1, '头乙甲'],
-  ['never over the head', 1, -1, '已经处于置顶，无法上移', '头甲乙'],
-  ['nor past the end', 2, 1, '已经处于置底，无法下移', '头甲乙'],
-  ['without a choice nowhere', -1, 1, -1, '头甲乙'],
-])('a section moves %s', (_, place, way, result, order) => {
+  ['a section moves down past the next one', 1, 1, 2, '头乙甲'],
+  ['a section moves up past the one before', 2, -1, 1, '头乙甲'],
+  ['no section moves above the first', 1, -1, '已经处于置顶，无法上移', '头甲乙'],
+  ['the last section stays at the end', 2, 1, '已经处于置底，无法下移', '头甲乙'],
+  ['nothing moves if no section is chosen', -1, 1, -1, '头甲乙'],
+])('%s', (_, place, way, result, order) => {
   const list = sections('头甲乙')
   expect([move(list, place, way), read(list)]).toEqual([result, order])
 })
 
-test('after a deletion the next section is chosen; the head can’t be deleted', () => {
+test('after a deletion the next section is chosen; the first one can’t be deleted', () => {
   const list = sections('头甲乙')
   expect([remove(list, 1), read(list)]).toEqual([1, '头乙'])
   expect([remove(list, 1), read(list)]).toEqual([-1, '头'])

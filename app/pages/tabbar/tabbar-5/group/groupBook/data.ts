@@ -19,6 +19,7 @@ import type { TableData } from '#model/table.ts'
 /** Not only colleagues who keep the contacts see their accounts, but also those who pay them. */
 const toPay = confidentialBut('T_outMoney')
 
+/** The customers and suppliers of a company. */
 export default {
   tbname: 'T_groupBook',
   keptInUse: '',

@@ -2,8 +2,7 @@
 import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 
-/** Positions of the columns in the sheet. */
-export interface Amounts {
+export interface ColumnPlaces {
   _id: number
   fund_number: number
   dividend_number: number
@@ -11,8 +10,8 @@ export interface Amounts {
 
 const NAME = 0
 
-/** Rows in the sheet count with the values that the user sees, all others with the stored ones. */
-export function totals(holdings: Doc[], sheet: unknown[][], edited: unknown[], at: Amounts): [number, number] {
+/** Shareholders in the sheet count with the amounts that the user sees, and all others with the stored ones. */
+export function totals(holdings: Doc[], sheet: unknown[][], edited: unknown[], at: ColumnPlaces): [number, number] {
   const shown = new Set(sheet.map((row) => row[at._id]))
   const others = holdings.filter(({ _id }) => !shown.has(_id))
   // a new row counts once it has a name, or while the user types in it

@@ -5,7 +5,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 import { lastMonth, monthOfRecord } from './pay-month.calc.ts'
 
-/** The form of a pay run. Once the user has chosen a department, the server makes lines for the staff of all. */
+/** The form of a pay run. When the user has chosen any department, the server makes lines for the whole staff. */
 export default editPage(data, {
   save: 'checked',
   newRecord: () => lastMonth(now(), '工资'),

@@ -19,6 +19,7 @@ export default {
   tbname: 'T_attendance',
   hiddenFromVisitors: ['telphone', 'residence'],
   linesNameBy: 'jobNum',
+  // the shifts of workers whose position has none
   attType: [
     {
       name: '早班',

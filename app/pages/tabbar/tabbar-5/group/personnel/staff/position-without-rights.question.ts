@@ -10,11 +10,11 @@ const DECIDES_ACCESS = ['position_fid', 'name_fid', 'state']
 
 export default defineComponent({
   methods: {
-    /** Resolves true in any case, and the form saves the record: the user may want it so. */
-    async ask(record: Doc, before: Doc): Promise<boolean> {
+    /** Returns true in any case, so that the form saves: the user may want a position without rights. */
+    async ask(record: Doc, loaded: Doc): Promise<boolean> {
       const { name, name_fid, position_fid: _id } = record
       // a colleague without an account cannot sign in anyway
-      if (!_id || !name_fid || DECIDES_ACCESS.every((field) => record[field] === before[field])) return true
+      if (!_id || !name_fid || DECIDES_ACCESS.every((field) => record[field] === loaded[field])) return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
       const [position] = (await waitBriefly(rowsOf(query, { quiet: true })).catch(() => [])) ?? []
       if (!position || opensAnyTable(position.permission)) return true

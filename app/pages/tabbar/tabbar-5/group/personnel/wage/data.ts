@@ -1,7 +1,7 @@
 import { bookkeeping, checks, col, empty, labelledSlot, rows, sheet, shown, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Wage schemes. A worker has that of his position; the pay run reckons by it. */
+/** Wage schemes. The pay run pays each worker by the scheme of his position. */
 export default {
   tbname: 'T_wage',
   closedToStaff: true,

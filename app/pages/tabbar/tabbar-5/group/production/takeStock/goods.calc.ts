@@ -34,8 +34,8 @@ const hasColumn = (rows: Doc[], field: string) => rows.some((row) => namesOf(fie
 const isFilled = (row: Doc) => Object.keys(row).length > 0
 
 export function unknownTitles(rows: Doc[]): string[] {
-  const known = new Set(Object.keys(titles).flatMap(namesOf))
-  return [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((title) => title && !known.has(title))
+  const knownTitles = new Set(Object.keys(titles).flatMap(namesOf))
+  return [...new Set(rows.flatMap((row) => Object.keys(row)))].filter((title) => title && !knownTitles.has(title))
 }
 
 const inListsOfPeopleToo = ['name', 'remark', 'register_date']
@@ -49,7 +49,7 @@ export function isGoodsList(rows: Doc[]) {
   return Boolean(first && cell(first, 'name') && (hasGoodsColumn || !unknownTitles(rows).length))
 }
 
-/** Where the user has merged cells, only the first row has the name. */
+/** If the user has merged the cells of a name, only the first of these rows has it. */
 export const namelessWarning = (rows: Doc[]) =>
   warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
@@ -74,14 +74,14 @@ export const keyOf = (goods: Doc, fields = identifyingFields) => fields.map((fie
 
 export const namesIn = (rows: Doc[]) => [...new Set(rows.map((row) => cell(row, 'name')).filter(Boolean))]
 
-export function newGoods(rows: Doc[], known: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
+export function newGoods(rows: Doc[], storedGoods: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
   const fields = hasColumn(rows, 'color') ? [...identifyingFields, 'color'] : identifyingFields
-  const keys = new Set(known.map((goods) => keyOf(goods, fields)))
-  const missing = Object.fromEntries(
+  const keys = new Set(storedGoods.map((goods) => keyOf(goods, fields)))
+  const defaults = Object.fromEntries(
     Object.entries(valuesOfMissingColumns).filter(([field]) => !hasColumn(rows, field)),
   )
   return rows
-    .map((row) => ({ ...goodsOf(row, stamps), ...missing }))
+    .map((row) => ({ ...goodsOf(row, stamps), ...defaults }))
     .filter((goods) => {
       const key = keyOf(goods, fields)
       if (!goods.name || keys.has(key)) return false

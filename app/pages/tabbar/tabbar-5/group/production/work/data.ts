@@ -13,7 +13,7 @@ import type { TableData } from '#model/table.ts'
 
 /** Piece work: which delivered goods a worker has made, and what he is paid for them. */
 export default {
-  findType: 'SeDetail',
+  findType: 'SeDetail', // no code reads it
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,

@@ -21,8 +21,8 @@ export default linePage(data, {
 })
 
 /** The user has changed the days: fixed pay (`lead`) and least pay (`minimum`) follow them, by the wage scheme. */
-async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
-  const basis = await coming
+async function payDays(line: Doc, loadingBasis: Doc | Promise<Doc | undefined>) {
+  const basis = await loadingBasis
   if (!basis) return
   // the user has set the days back to those of the pay run: its sums count again
   const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
@@ -31,11 +31,11 @@ async function payDays(line: Doc, coming: Doc | Promise<Doc | undefined>) {
   line.amount = payable(line)
 }
 
-/** The wage scheme of a worker whom the user has added to the run himself. Other lines bring theirs along. */
+/** The wage scheme of a worker whom the user has added to the run himself. Other lines have theirs in `basis`. */
 async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
   const find = async (tbname: string, _id: string) =>
     (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, pageSize: 1 }))[0]
-  const position = position_fid ?? (_id && (await find('T_staff', _id))?.position_fid)
-  const held = position && (await find('T_position', position))
-  return held?.wage_fid ? find('T_wage', held.wage_fid) : undefined
+  const positionId = position_fid ?? (_id && (await find('T_staff', _id))?.position_fid)
+  const position = positionId && (await find('T_position', positionId))
+  return position?.wage_fid ? find('T_wage', position.wage_fid) : undefined
 }

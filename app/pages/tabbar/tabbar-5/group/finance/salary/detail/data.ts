@@ -2,7 +2,7 @@ import { bookkeeping, col, hiddenAndLocked, locked, sheet } from '#app/words/col
 import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { TableData } from '#model/table.ts'
 
-const pay = [
+const payFields = [
   'minimum',
   'lead',
   'count',
@@ -20,10 +20,10 @@ const pay = [
 export default {
   symbols: '+',
   tbname: 'T_salaryDetail',
-  printColumns: ['name', 'bubbDays', ...pay],
+  printColumns: ['name', 'bubbDays', ...payFields],
   // the user exports the lines for his bank, which needs the accounts
   exportsToo: ['payAccount'],
-  hiddenFromVisitors: pay,
+  hiddenFromVisitors: payFields,
   tb_options: {
     tbname: '结算明细',
     ...sheet(),

@@ -11,7 +11,7 @@ import { punchesIn } from './punches.calc.ts'
 /** If the connection is lost between two requests, the user imports the same file again. */
 const PUNCHES_PER_REQUEST = 5000
 
-/** Resolves the number of new punches: the server stores none twice. */
+/** Returns the number of new punches: the server stores none twice. */
 export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
   // a punch has the job number of a worker, and only the staff records tell who that is
   if (!ownRights('T_staff').look) return refuse('没有权限查看员工信息，不能导入')
