@@ -71,7 +71,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   ['a delivery', 'production/outProduct/Edit?id', 'T_outProduct', 'names', () => pickCustomer().then(pickLine)],
   ['a customer', 'groupBook/Edit?id', 'T_groupBook', 'nickname', async () => {}],
   ['a loan', 'finance/lendMoney/Edit?guId', 'T_lendMoney', 'cause', async () => {}],
-])('%s is stored, its answer gets lost,', (what, address, tbname, name, fill) => {
+])('%s is stored, but the answer gets lost', (what, address, tbname, name, fill) => {
   const open = () => office.mine.open(`${GROUP}/${address}=${gid}&back=1`)
   const stored = (text: string) => office.boss.find(tbname, { [name]: text })
   const fillIn = (text: string) => input(name).fill(text)
@@ -86,7 +86,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     return leaveLift
   }
 
-  test('and the app is restarted: the form is empty, and the next save is another record', async () => {
+  test('a user restarts the app after a lost answer: the form is empty, and the next save is another record', async () => {
     const before = await stock()
     const leaveLift = await saveInLift('山茶')
     await office.mine.page.goto('about:blank')
@@ -102,7 +102,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     if (what === 'a delivery') expect(await stock()).toBe(before - 2)
   })
 
-  test('and the user leaves the form: he is not warned of a loss, and the next form is empty', async () => {
+  test('a user leaves the form after a lost answer: he is not warned of a loss, and the next form is empty', async () => {
     const { page, tap, route } = office.mine
     const leaveLift = await saveInLift('丁香')
     await tap('返回')
@@ -117,7 +117,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect(await stored('丁香')).toHaveLength(1)
   })
 
-  test('and a colleague deletes it: the form says that it is not saved, and saves it again', async () => {
+  test('a colleague deletes the record before its answer comes: the form says that it is not saved, and saves it again', async () => {
     const leaveLift = await saveInLift('紫藤')
     const { _id } = (await office.boss.first(tbname, { [name]: '紫藤' }))!
     await office.boss.remove(tbname, _id)
@@ -128,7 +128,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect(await stored('紫藤')).toHaveLength(1)
   })
 
-  test('and the user corrects it: the correction changes the same record', async () => {
+  test('a user corrects a record whose answer got lost: the correction changes the same record', async () => {
     const before = await stock()
     const leaveLift = await saveInLift('玉兰')
     await fillIn('杜鹃')
@@ -140,7 +140,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     if (what === 'a delivery') expect(await stock()).toBe(before - 1)
   })
 
-  test('and the app ends after a correction: the correction is not taken for a new record', async () => {
+  test('the app ends after a correction of a lost save: the correction is not taken for a new record', async () => {
     const { page } = office.mine
     const leaveLift = await saveInLift('芍药')
     await fillIn('牡丹')

@@ -11,7 +11,7 @@ test.each([
   // typed by hand, and not encoded
   [`/${LIST}?str=50%`, { str: '50%' }],
   [`/${LIST}`, {}],
-])('%s', (url, options) => {
+])('the address %s gives its page and options', (url, options) => {
   expect(parseAddress(url)).toEqual({ route: LIST, options })
 })
 

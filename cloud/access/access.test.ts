@@ -52,8 +52,8 @@ const readByAll = [
   'T_native',
 ]
 
-describe('a stranger sees and changes no record of another company', () => {
-  test.each(open)('%s', async (tbname) => {
+describe('records of another company', () => {
+  test.each(open)('a stranger sees and changes no record of another company in %s', async (tbname) => {
     const mine = { uid: boss.uid, gid: firm, sid: '', telphone: '1', name_fid: boss.uid, sendUsid: boss.uid }
     const [_id] = (await insert(world.db, tbname, [{ ...mine, receiptUsid: boss.uid, tbname: 'T_x', a: 1 }])).ids as [
       string,
@@ -86,7 +86,7 @@ describe('a stranger sees and changes no record of another company', () => {
     expect(await world.stored(tbname, 'chosen')).toBeUndefined()
   })
 
-  test('and adds none there, also when his request names the company', async () => {
+  test('a stranger adds no record to another company, also when his request names it', async () => {
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })
     const change = { contentObj: { structureName: '别人' } }
     expect(await stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).toEqual({ updated: 0 })
@@ -99,7 +99,7 @@ describe('a stranger sees and changes no record of another company', () => {
     expect((await stranger.ask('T_structure', 'ChaXun', { matchObj: { gid: firm } })).data).toEqual([])
   })
 
-  test('and sees none through a join, not even from a record of his own that names it', async () => {
+  test('a stranger sees no record of another company through a join, not even from a record of his own that names it', async () => {
     const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '秘方' } })
     await stranger.ask('T_outDetail', 'TianJia', { contentObj: { gid: other, productId: goods } })
     const lookupObj = { from: 'T_Product', localField: 'productId', foreignField: '_id', as: 'quote' }
@@ -130,7 +130,7 @@ test('a user who may not write learns nothing by trying', async () => {
   }
 })
 
-describe('rights by a position:', () => {
+describe('rights by a position', () => {
   const all = { look: true, add: true, edit: true, del: true }
 
   test.each([
@@ -301,7 +301,7 @@ describe('rights by a position:', () => {
   })
 })
 
-describe('a user who writes another company’s ids into his own records reads nothing there', () => {
+describe('ids of another company', () => {
   /** By table, the tables and fields that hold ids of its records; lines hold their record's id in `sid`. */
   const naming = new Map<string, [tbname: string, field: string][]>()
   const note = (named: string | undefined, tbname: string, field: string) => {
@@ -316,33 +316,36 @@ describe('a user who writes another company’s ids into his own records reads n
   }
   const named = [...naming].filter(([tbname]) => !readByAll.includes(tbname))
 
-  test.each(named)('%s', async (tbname, namedBy) => {
-    const intruder = await world.person(`intruder-${tbname}`)
-    const own = await world.foundCompany(intruder, `空壳 ${tbname}`)
-    const [secret] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, remark: '机密' }])).ids
-    const lines = namedBy.filter(([, field]) => field === 'sid').map(([lineTable]) => lineTable)
-    for (const table of lines)
-      await insert(world.db, table, [{ gid: firm, uid: boss.uid, sid: secret, remark: '机密' }])
-    await insert(world.db, 'T_position', [
-      { _id: `job ${tbname}`, gid: own, wage_fid: secret, attendance_fids: [secret], supervisorName_fid: secret },
-    ])
-    await insert(world.db, 'T_wageDetail', [{ gid: own, sid: secret, productId: secret }])
-    for (const position_fid of [secret, `job ${tbname}`]) {
-      const staff = { gid: own, name_fid: intruder.uid, state: '1', position_fid }
-      // the server refuses a staff record that names another company's position
-      await intruder.ask('T_staff', 'TianJia', { contentObj: staff }).catch(() => {})
-      const seen = []
-      for (const table of [tbname, ...lines])
-        for (const matchObj of [{}, { _id: secret }, { gid: firm }, { sid: secret }])
-          seen.push(await intruder.ask(table, 'ChaXun', { matchObj }))
-      for (const [from, field] of namedBy) {
-        await insert(world.db, from, [{ gid: own, uid: intruder.uid, [field]: secret }])
-        const lookupObj = { from: tbname, localField: field, foreignField: '_id', as: 'named' }
-        seen.push(await intruder.ask(from, 'ChaXun', { matchObj: { gid: own }, lookupObj }))
+  test.each(named)(
+    'a user who writes ids of another company’s %s into his own records reads nothing there',
+    async (tbname, namedBy) => {
+      const intruder = await world.person(`intruder-${tbname}`)
+      const own = await world.foundCompany(intruder, `空壳 ${tbname}`)
+      const [secret] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, remark: '机密' }])).ids
+      const lines = namedBy.filter(([, field]) => field === 'sid').map(([lineTable]) => lineTable)
+      for (const table of lines)
+        await insert(world.db, table, [{ gid: firm, uid: boss.uid, sid: secret, remark: '机密' }])
+      await insert(world.db, 'T_position', [
+        { _id: `job ${tbname}`, gid: own, wage_fid: secret, attendance_fids: [secret], supervisorName_fid: secret },
+      ])
+      await insert(world.db, 'T_wageDetail', [{ gid: own, sid: secret, productId: secret }])
+      for (const position_fid of [secret, `job ${tbname}`]) {
+        const staff = { gid: own, name_fid: intruder.uid, state: '1', position_fid }
+        // the server refuses a staff record that names another company's position
+        await intruder.ask('T_staff', 'TianJia', { contentObj: staff }).catch(() => {})
+        const seen = []
+        for (const table of [tbname, ...lines])
+          for (const matchObj of [{}, { _id: secret }, { gid: firm }, { sid: secret }])
+            seen.push(await intruder.ask(table, 'ChaXun', { matchObj }))
+        for (const [from, field] of namedBy) {
+          await insert(world.db, from, [{ gid: own, uid: intruder.uid, [field]: secret }])
+          const lookupObj = { from: tbname, localField: field, foreignField: '_id', as: 'named' }
+          seen.push(await intruder.ask(from, 'ChaXun', { matchObj: { gid: own }, lookupObj }))
+        }
+        expect(JSON.stringify(seen)).not.toContain('机密')
       }
-      expect(JSON.stringify(seen)).not.toContain('机密')
-    }
-  })
+    },
+  )
 
   test('a user who has left no longer sees the wage scheme that his position names', async () => {
     const who = await world.person('dismissed')
@@ -473,7 +476,7 @@ describe('the fields that every record has', () => {
   })
 })
 
-describe('accounts:', () => {
+describe('accounts', () => {
   test('a user can’t read passwords and tokens, guess them or sort by them, not even his own', async () => {
     const lookup = { from: 'uni-id-users', localField: 'name_fid', foreignField: '_id', as: 'user' }
     const hash = (await world.stored('uni-id-users', boss.uid))!.token[0].hash
@@ -521,7 +524,7 @@ describe('accounts:', () => {
     await expect(change({ $push: { files: 'x' } })).rejects.toThrow('413')
   })
 
-  describe('phone numbers and names:', () => {
+  describe('phone numbers and names', () => {
     const [open, gone] = ['13200000001', '13200000002']
     const numbers = (telphone: string) => ({ username: telphone, telphone })
     let trial: Person['ask']
@@ -680,7 +683,7 @@ test('a visitor writes nothing', async () => {
   }
 })
 
-describe('records keep no pictures and files of other servers, which would hear who looks at them', () => {
+describe('pictures and files of other servers, which would hear who looks at them', () => {
   const [ours, theirs] = ['/files/202701/x/%E6%9D%AF.png', 'https://elsewhere.example/x.png']
   const foreign = { images: theirs, files: [{ path: theirs }, { path: ours }, [theirs], { path: [theirs] }] }
   const kept = { images: '', files: [{ path: ours }] }
@@ -691,7 +694,7 @@ describe('records keep no pictures and files of other servers, which would hear 
   // left out: accounts, which users have already, and shares, which never change
   for (const other of ['', 'uni-id-users', 'T_share']) names.delete(other)
 
-  test.each([...names])('%s', async (tbname) => {
+  test.each([...names])('a record of %s keeps no pictures and files of other servers', async (tbname) => {
     const who = await world.person(`painter-${tbname.trim()}`)
     const record = { gid: await world.foundCompany(who, `画室 ${tbname}`), tbname: 'T_staff', attTime: 1 }
     const { id } = await who.ask(tbname, 'TianJia', { contentObj: { ...record, ...foreign } })
@@ -705,12 +708,12 @@ describe('records keep no pictures and files of other servers, which would hear 
     expect(await world.stored(tbname.trim(), id!)).toMatchObject(kept)
   })
 
-  test('an account', async () => {
+  test('an account keeps no pictures and files of other servers', async () => {
     await clerk.ask('uni-id-users', 'XiuGai', { matchObj: { _id: clerk.uid }, contentObj: foreign })
     expect(await world.stored('uni-id-users', clerk.uid)).toMatchObject(kept)
   })
 
-  test('a voucher with its lines', async () => {
+  test('a voucher and its lines keep no pictures and files of other servers', async () => {
     const record = { supplier: '客户', supplier_fid: 'customer', detail: [{ ...foreign, name: '杯' }], ...foreign }
     const payload = { tbname: 'T_outProduct', gid: firm, saveKey: 'pictures', record: { ...record, remark: '图' } }
     const { id } = (await world.post('setSave', payload, boss.token)).body

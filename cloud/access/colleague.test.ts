@@ -247,7 +247,7 @@ test('a worker who sorts by pay does not learn who is paid more', async () => {
     }
 })
 
-describe('closed fields are read by', () => {
+describe('closed fields', () => {
   const papers = { selfCertify: [{ certifyNmu: '110' }], payAccount: [{ account: '62' }], remark: '试用' }
   let own: string, colleague: string, work: string, line: string
 
@@ -268,7 +268,7 @@ describe('closed fields are read by', () => {
       .data!.filter((one) => field in one)
       .map(({ _id }) => _id)
 
-  test('the worker whom the record is about', async () => {
+  test('a worker reads the closed fields of his own records', async () => {
     expect(await read(worker, 'T_staff', 'selfCertify')).toEqual([own])
     expect(await read(worker, 'T_staff', 'payAccount', { 'payAccount.account': '62' })).toEqual([own])
     expect(await read(worker, 'T_work', 'dueAmount')).toEqual([work])
@@ -278,7 +278,7 @@ describe('closed fields are read by', () => {
     expect(await read(worker, 'T_staff', 'name')).toContain(colleague)
   })
 
-  test('a clerk, in the tables that his position names', async () => {
+  test('a clerk reads the closed fields of the tables that his position names', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, firm, clerk, { T_staff: {} })
     expect(await read(clerk, 'T_staff', 'payAccount')).toEqual(expect.arrayContaining([own, colleague]))
@@ -288,7 +288,7 @@ describe('closed fields are read by', () => {
   test.each([
     ['a supplier', 'T_outMoney', 'T_groupBook', 'payments'],
     ['a worker', 'T_salary', 'T_staff', 'wages'],
-  ])('a cashier who pays %s: his position names %s', async (_, named, tbname, paid) => {
+  ])('a cashier reads to which account he pays %s, since his position names %s', async (_, named, tbname, paid) => {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, ...papers, sourceId: 1 }])).ids
     const cashier = await world.person(`cashier of ${paid}`)
     await world.employ(boss, firm, cashier, { [named]: { add: true } })
@@ -296,7 +296,7 @@ describe('closed fields are read by', () => {
     for (const field of ['selfCertify', 'sourceId']) expect(await read(cashier, tbname, field)).toEqual([])
   })
 
-  test('a user who keeps the positions, who reads the names of wage schemes alone', async () => {
+  test('a user who keeps the positions reads the names of wage schemes, and nothing else of them', async () => {
     const scheme = { gid: firm, uid: boss.uid, name: '计时', salary: 6000, remark: '6000' }
     const [_id] = (await insert(world.db, 'T_wage', [scheme])).ids
     const keeper = await world.person('keeper')
@@ -307,7 +307,7 @@ describe('closed fields are read by', () => {
     expect(await read(worker, 'T_wage', 'name')).toEqual([])
   })
 
-  test('the founder', async () => {
+  test('the founder reads all closed fields', async () => {
     expect((await read(boss, 'T_staff', 'payAccount')).sort()).toEqual(expect.arrayContaining([own, colleague]))
     expect((await read(boss, 'T_work', 'dueAmount')).length).toBeGreaterThan(1)
   })

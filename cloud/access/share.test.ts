@@ -44,8 +44,8 @@ async function visit(_id: string, tbname: string, rest: Partial<Datar> = {}, tok
 
 const idsIn = (rows: { _id: string }[]) => rows.map(({ _id }) => _id)
 
-describe('a share link shows', () => {
-  test('the record, its lines, and the cards of the goods on them', async () => {
+describe('a share link', () => {
+  test('a share link shows the record, its lines, and the cards of the goods on them', async () => {
     const link = await share('T_outProduct', ['shared'])
     expect(await visit(link, 'T_outProduct')).toMatchObject([{ _id: 'shared', supplier: '张三' }])
     for (const tbname of ['T_outProduct', 'T_outDetail', 'T_share'])
@@ -57,7 +57,7 @@ describe('a share link shows', () => {
     expect(idsIn(await visit(link, 'T_config'))).toContain('routs')
   })
 
-  test('with piece work also the goods of the delivery for which it was done', async () => {
+  test('a link to piece work also shows the goods of the delivery for which it was done', async () => {
     const own = { gid: firm, uid: boss.uid }
     await insert(world.db, 'T_work', [{ _id: 'work', ...own }])
     await insert(world.db, 'T_workDetail', [{ _id: 'work line', sid: 'work', productId: 'line', ...own }])
@@ -68,7 +68,7 @@ describe('a share link shows', () => {
     expect(await visit(link, 'T_outProduct')).toEqual([])
   })
 
-  test('nothing else, and lets no visitor write', async () => {
+  test('a share link shows nothing of other tables, and lets no visitor write', async () => {
     const link = await share('T_outProduct', ['shared'])
     for (const tbname of ['T_groupBook', 'T_staff', 'T_group', 'T_print', 'T_message', 'T_inProduct'])
       expect(await visit(link, tbname)).toEqual([])
@@ -78,7 +78,7 @@ describe('a share link shows', () => {
     expect(await visit(link, 'T_share', { M_action: 'TianJia', contentObj: { tbname: 'T_outProduct' } })).toBe(401)
   })
 
-  test('to a signed-in stranger as much as to a visitor, besides his own records', async () => {
+  test('a signed-in stranger sees by a share link as much as a visitor, besides his own records', async () => {
     const stranger = await world.person('stranger')
     const link = await share('T_outProduct', ['shared'])
     await stranger.ask('T_address', 'TianJia', { contentObj: { name: '家' } })
@@ -92,7 +92,7 @@ describe('a share link shows', () => {
     expect(reply.statusCode).toBe(403)
   })
 
-  test('its records for a week, whatever end the phone asked for, and nothing afterwards', async () => {
+  test('a share link shows its records for a week, whatever end the phone asked for, and nothing afterwards', async () => {
     const link = await share('T_outProduct', ['shared'], { endDate: now() + 365 * DAY })
     turnClock(now() + 6.9 * DAY)
     expect(await visit(link, 'T_outProduct')).toHaveLength(1)
@@ -102,7 +102,7 @@ describe('a share link shows', () => {
     turnClock()
   })
 
-  test('no more of people and companies than any user may see', async () => {
+  test('a share link shows no more of people and companies than any user may see', async () => {
     const link = await share('T_group', [firm])
     const [company] = await visit(link, 'T_group')
     expect(company).toMatchObject({ _id: firm, groupname: '甲公司' })
@@ -119,7 +119,7 @@ describe('a share link shows', () => {
       { name: '小满', telphone: '130', selfCertify: [{ certifyNmu: '110' }], payAccount: [{ account: '62' }] },
     ],
     ['T_groupBook', { nickname: '云朵', payAccount: [{ account: '62' }], balanceAccount: '5.0' }],
-  ])('of %s only what their cards say', async (tbname, record) => {
+  ])('a link to records of %s shows only what their cards say', async (tbname, record) => {
     const { id } = await boss.ask(tbname, 'TianJia', { contentObj: { gid: firm, ...record } })
     const link = await share(tbname, [id!])
     const [person] = await visit(link, tbname)
@@ -129,7 +129,7 @@ describe('a share link shows', () => {
     expect(await visit(link, tbname, { matchObj: { 'payAccount.account': '62' } })).toEqual([])
   })
 
-  test('the sums that the user has shared, but not the records of which they are made', async () => {
+  test('a share link shows the sums that the user has shared, but not the records of which they are made', async () => {
     const rows = [{ _id: 'shared', supplier: '张三', dueAmount: 5 }]
     const link = await share('T_outProduct', ['shared'], { rows })
     expect((await visit(link, 'T_share'))[0].rows).toEqual(rows)
@@ -181,16 +181,16 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
   expect(leaks.filter((leak) => !told.some((one) => leak.endsWith(one)))).toEqual([])
 })
 
-describe('a share is refused', () => {
+describe('refused links', () => {
   test.each([
-    ['of records that its maker may not see', 'T_outProduct', ['shared', 'missing'], '403'],
+    ['to records that its maker may not see', 'T_outProduct', ['shared', 'missing'], '403'],
     ['without records', 'T_outProduct', [], '400'],
-    ['of a table that only the server uses', 'codes', ['x'], '400'],
-  ])('%s', async (_, tbname, dataIds, status) => {
+    ['to a table that only the server uses', 'codes', ['x'], '400'],
+  ])('a link %s is refused', async (_, tbname, dataIds, status) => {
     await expect(share(tbname, dataIds)).rejects.toThrow(status)
   })
 
-  test('when a user changes it, since it could then name other records', async () => {
+  test('no user can change a link, which could then lead to other records', async () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')

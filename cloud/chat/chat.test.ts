@@ -214,8 +214,8 @@ test('a user who writes a thousand messages to an absent one is refused', async 
   await say(ben, anna, '你好')
 })
 
-describe('a user’s chat log:', () => {
-  test('no other user reads or deletes it, also if he puts its id into a record of his own', async () => {
+describe('a user’s chat log', () => {
+  test('no other user reads or deletes a chat log, also if he puts its id into a record of his own', async () => {
     const [anna, ben] = await twoFriends()
     await say(anna, ben, '秘密')
     const [{ _id }] = (await friendOf(anna, ben)) as [Doc]
@@ -231,7 +231,7 @@ describe('a user’s chat log:', () => {
     expect(await log(anna, ben)).toEqual(['> 秘密'])
   })
 
-  test('he deletes one message, or all, or the friend with his log', async () => {
+  test('a user deletes one message, or all, or the friend with his log', async () => {
     const [anna, ben] = await twoFriends()
     for (const text of ['一', '二', '三']) await say(anna, ben, text)
     const [friend] = (await friendOf(anna, ben)) as [Doc]

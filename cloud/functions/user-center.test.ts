@@ -43,7 +43,7 @@ async function register(mobile: string, password = 'six666') {
 }
 
 describe('signing up', () => {
-  test('takes the code sent to the number, and gives a signed-in account that owns itself', async () => {
+  test('a user who signs up with the code sent to his number is signed in, and owns his account', async () => {
     const mobile = '13100000001'
     const params = { username: mobile, password: 'six666' }
     expect(await account('register', { ...params, code: '123456' })).toMatchObject({ code: WRONG_CODE })
@@ -61,7 +61,7 @@ describe('signing up', () => {
     expect(again).toMatchObject({ code: WRONG_CODE }) // a code serves once
   })
 
-  test('gives a number one account, also when two ask at once', async () => {
+  test('a number gets one account, also when two requests sign it up at once', async () => {
     const mobile = '13100000002'
     const params = { username: mobile, password: 'six666', code: await codeFor(mobile) }
     await Promise.all([account('register', params), account('register', params)])
@@ -140,7 +140,7 @@ test('a code that the text message service did not take leaves the old one valid
 })
 
 describe('signing in', () => {
-  test('works while the text message service is slow to send codes', async () => {
+  test('users sign in while the text message service is slow to send codes', async () => {
     const { demo } = world.settings
     let [asked, answer] = [0, () => {}]
     const answered = new Promise<Response>((resolve) => (answer = () => resolve(new Response())))
@@ -154,13 +154,13 @@ describe('signing in', () => {
     world.settings.smsUrl = ''
   })
 
-  test('as the trial account and as the administrator works on a fresh machine', async () => {
+  test('the trial user and the administrator can sign in on a fresh machine', async () => {
     const { demo, administrator } = world.settings
     expect(await login(demo.username, demo.password)).toMatchObject({ code: SIGNED_IN, userInfo: { _id: demo.id } })
     expect(await login(administrator.username, administrator.password)).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('ends with the token’s time', async () => {
+  test('a sign-in ends when the time of its token is over', async () => {
     const { token, tokenExpired } = await register('13100000004')
     expect(await account('checkToken', {}, token)).toMatchObject({ code: SIGNED_IN })
     turnClock(tokenExpired + 1)
@@ -170,7 +170,7 @@ describe('signing in', () => {
   test.each([
     ['looks at his lists', (token: string) => world.asking(token)('T_friend', 'ChaXun')],
     ['opens the app', (token: string) => account('checkToken', {}, token)],
-  ])('lasts for a user who %s every other week, and ends a month after the last time', async (_, use) => {
+  ])('a sign-in lasts for a user who %s every other week, and ends a month after the last time', async (_, use) => {
     const { token } = await login(world.settings.demo.username, world.settings.demo.password)
     for (let weeks = 0; weeks < 8; weeks += 2) {
       turnClock(now() + 14 * DAY)
@@ -181,7 +181,7 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, token)).toMatchObject({ code: REFUSED })
   })
 
-  test('lasts also while the database can store nothing', async () => {
+  test('a sign-in lasts also while the database can store nothing', async () => {
     const { token } = await login(world.settings.demo.username, world.settings.demo.password)
     turnClock(now() + 14 * DAY)
     const full = vi.spyOn(world.db, 'transaction').mockRejectedValue(new Error('no space left on device'))
@@ -190,7 +190,7 @@ describe('signing in', () => {
     expect(answer).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('ends on the server with signing out, on that phone alone', async () => {
+  test('signing out ends the sign-in of that phone on the server, and no other', async () => {
     const { demo } = world.settings
     const [mine, another] = [await login(demo.username, demo.password), await login(demo.username, demo.password)]
     expect(await account('logout', {}, mine.token)).toMatchObject({ code: SIGNED_IN })
@@ -200,7 +200,7 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, another.token)).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('waits longer after each wrong password, for that account and address alone', async () => {
+  test('a user waits longer after each wrong password, for that account and address alone', async () => {
     const [mobile, other] = ['13100000005', '13100000006']
     await register(mobile)
     await register(other)
@@ -213,7 +213,7 @@ describe('signing in', () => {
     expect(await login(mobile, 'six666', '10.0.0.1')).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('works for the owner at home, and for the trial account, while a stranger guesses passwords', async () => {
+  test('an owner at home and a trial user can sign in while a stranger guesses their passwords', async () => {
     const mobile = '13100000020'
     await register(mobile)
     const { demo } = world.settings
@@ -230,7 +230,7 @@ describe('signing in', () => {
     expect(await login(demo.username, demo.password, '10.2.0.2')).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('needs no wait in an office where one user mistypes his password each day', async () => {
+  test('an office where one user mistypes his password each day does not have to wait', async () => {
     const limits = [{ key: 'login from an office', freeTries: 50, maxSeconds: 900 }]
     for (let day = 0; day < 60; day++) {
       turnClock(now() + DAY + 1000)
@@ -240,7 +240,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, 'login from an office')).toMatchObject({ count: 50, until: 0 })
   })
 
-  test('needs no wait when the clock was ahead at the last wrong password', async () => {
+  test('a user does not have to wait because the clock was ahead at his last wrong password', async () => {
     const limits = [{ key: 'login of tomorrow', freeTries: 1, maxSeconds: 900 }]
     turnClock(now() + 300 * DAY)
     while (!(await countTry(world.db, limits)));
@@ -249,7 +249,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, limits[0]!.key)).toMatchObject({ count: 1, until: 0 })
   })
 
-  test('takes the user’s own wrong passwords off the count of his office', async () => {
+  test('a user who signs in takes his own wrong passwords off the count of his office', async () => {
     const [mobile, office] = ['13100000022', '10.0.0.5']
     await register(mobile)
     await insert(world.db, ATTEMPTS, [{ _id: `login from ${office}`, count: 45, since: now(), until: 0 }])
@@ -260,7 +260,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, `login from ${office}`)).toMatchObject({ count: 45 })
   })
 
-  test('counts all addresses of one home as one', async () => {
+  test('wrong passwords from all addresses of one home count together', async () => {
     const replies = []
     for (let at = 1; at <= 6; at++) replies.push(await login('13100000098', 'wrong!', `2001:db8:1:2::${at}`))
     expect(replies.at(-1)!.msg).toMatch('秒后再试')
@@ -275,7 +275,7 @@ describe('signing in', () => {
   })
 
   test.each([[{}], [{ username: { $ne: '' }, password: 'x' }], [{ username: ['13000000002'], password: 'vesko' }]])(
-    'is refused with %j',
+    'a sign-in with %j is refused',
     async (params) => expect(await account('login', params)).toMatchObject({ code: REFUSED }),
   )
 })

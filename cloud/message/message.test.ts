@@ -56,7 +56,7 @@ test('a device connects with the protocol that it proposes, and gets its pings b
   await expect.poll(() => device.heard).toEqual(['1'])
 })
 
-describe('no device connects', () => {
+describe('tickets', () => {
   test.each([
     ['without a ticket', async () => ''],
     ['with the token in place of a ticket', async () => clerk.token],
@@ -72,12 +72,12 @@ describe('no device connects', () => {
         return ticket
       },
     ],
-  ])('%s', async (_, ticket) => {
+  ])('no device connects %s', async (_, ticket) => {
     expect((await connect(here, await ticket())).refused).toContain('401')
     turnClock()
   })
 
-  test('without a ticket, which the server gives to no visitor', async () => {
+  test('the server gives a visitor no ticket', async () => {
     expect((await world.post('ticket', {})).status).toBe(401)
   })
 })
@@ -151,7 +151,7 @@ describe('a print order', () => {
     },
   })
 
-  test('reaches the terminal, not the phone of the same user', async () => {
+  test('a print order reaches the terminal, not the phone of the same user', async () => {
     const [terminal, phone] = [await deviceOf(clerk, there, printer), await deviceOf(clerk)]
     const sender = await deviceOf(boss)
     sender.send(toClerk(printer, 'print', job))
@@ -160,7 +160,7 @@ describe('a print order', () => {
     expect((await boss.ask('T_message', 'TianJia', orderOf(boss, job))).id).toBeTruthy()
   })
 
-  test('is refused from another company, on the socket and as a message', async () => {
+  test('a print order from another company is refused, on the socket and as a message', async () => {
     const terminal = await deviceOf(clerk, here, printer)
     const foreign = await world.foundCompany(stranger, '乙公司')
     const theirs = (await stranger.ask('T_print', 'TianJia', { contentObj: { gid: foreign } })).id!

@@ -533,7 +533,7 @@ describe('a receipt', () => {
     ['is refused when the debt has changed since its form was opened', 130, 100, {}, '第1项的金额已改为130'],
     ['is refused when its form does not say how much the debt was', 100, undefined, {}, '第1项的金额已改为100'],
     ['is refused when it settles a debt for nothing', 100, 100, { amount: 0 }, '第1项内容不完整'],
-  ])('%s', async (_, owed, seen, more, refusal) => {
+  ])('a receipt %s', async (_, owed, seen, more, refusal) => {
     const id = await sold(owed)
     const saved = office.save('T_inMoney', office.new(settles(id, seen, more)))
     if (refusal) await expect(saved).rejects.toThrow(refusal)
@@ -661,7 +661,7 @@ describe('ordinary writes', () => {
     expect(await world.stored(OUT, id)).toMatchObject({ discount: 5, ...sums })
   })
 
-  describe('keep the sums of a voucher equal to its lines', () => {
+  describe('the sum of a voucher', () => {
     const sell = async () => {
       const form = office.new({
         ...voucher(line(await goods(), 5), { name: '运费', amount: 7 }),
@@ -676,28 +676,32 @@ describe('ordinary writes', () => {
     }
     const named = { $nin: ['', null] }
 
-    test('whatever sum its form has sent', async () => expect(await sums(await sell())).toEqual([17, 17]))
+    test('a voucher has the sum of its lines, whatever sum its form has sent', async () =>
+      expect(await sums(await sell())).toEqual([17, 17]))
 
     test.each([
       ['another price', 'XiuGai', { productId: named }, { unitPrice: 3 }, 22],
       ['another amount', 'XiuGai', { productId: named }, { amount: 40 }, 47],
       ['a line more', 'TianJia', {}, { name: '包装', amount: 3 }, 20],
       ['a line less', 'ShanChu', { name: '运费' }, undefined, 10],
-    ] as const)('with %s, unless it is settled', async (_, action, which, content, total) => {
-      const [open, settled] = [await sell(), await sell()]
-      await office.save('T_inMoney', office.new(voucher(line({ _id: settled, dueAmount: 17 }, 1, { amount: 17 }))))
-      const write = (sid: string) =>
-        boss.ask('T_outDetail', action, {
-          matchObj: { sid, ...which },
-          contentObj: content && { ...content, ...(action === 'TianJia' && { sid, gid: office.gid }) },
-        })
-      await write(open)
-      expect(await sums(open)).toEqual([total, total])
-      await expect(write(settled)).rejects.toThrow('本条记录已经被使用，不能修改。')
-      expect(await sums(settled)).toEqual([17, 17])
-    })
+    ] as const)(
+      'an ordinary write of %s changes the sum of the voucher; a settled voucher refuses it',
+      async (_, action, which, content, total) => {
+        const [open, settled] = [await sell(), await sell()]
+        await office.save('T_inMoney', office.new(voucher(line({ _id: settled, dueAmount: 17 }, 1, { amount: 17 }))))
+        const write = (sid: string) =>
+          boss.ask('T_outDetail', action, {
+            matchObj: { sid, ...which },
+            contentObj: content && { ...content, ...(action === 'TianJia' && { sid, gid: office.gid }) },
+          })
+        await write(open)
+        expect(await sums(open)).toEqual([total, total])
+        await expect(write(settled)).rejects.toThrow('本条记录已经被使用，不能修改。')
+        expect(await sums(settled)).toEqual([17, 17])
+      },
+    )
 
-    test('when several get a discount at once', async () => {
+    test('several vouchers that get a discount at once have their new sums', async () => {
       const ids = [await sell(), await sell()]
       await boss.ask(OUT, 'XiuGai', { matchObj: { _id: { $in: ids }, gid: office.gid }, contentObj: { discount: 2 } })
       expect(await Promise.all(ids.map(sums))).toEqual([
@@ -706,7 +710,7 @@ describe('ordinary writes', () => {
       ])
     })
 
-    test('also when another company writes lines for it', async () => {
+    test('a voucher keeps its sum when another company writes lines for it', async () => {
       const stranger = await world.person('scribbler')
       const [gid, sid] = [await world.foundCompany(stranger, '丁公司'), await sell()]
       await stranger.ask('T_outDetail', 'TianJia', { contentObj: { gid, sid, amount: 1000 } })

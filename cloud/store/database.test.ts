@@ -14,7 +14,7 @@ import { atEnd, testDatabase } from './testing.ts'
 const db = await testDatabase(['T_structure'])
 
 describe('a transaction', () => {
-  test('stores all or nothing, with what is written by transactions inside it', async () => {
+  test('a transaction stores all or nothing, with what is written by transactions inside it', async () => {
     const half = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
       await tx.transaction((inner) => insert(inner, 'T_structure', [{ _id: 'b' }]))
@@ -24,7 +24,7 @@ describe('a transaction', () => {
     expect(await find(db, 'T_structure', {})).toEqual([])
   })
 
-  test('fails when one of its statements has failed, even if the code goes on', async () => {
+  test('a transaction fails when one of its statements has failed, even if the code goes on', async () => {
     const careless = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
       await tx.query(sql`select 'x'::int`).catch(() => {})
@@ -32,7 +32,7 @@ describe('a transaction', () => {
     await expect(careless).rejects.toThrow('invalid input syntax')
   })
 
-  test('refuses queries that bypass it', async () => {
+  test('a transaction refuses queries that bypass it', async () => {
     await expect(db.transaction(() => find(db, 'T_structure', {}))).rejects.toThrow('beside the open transaction')
     expect(await db.transaction((tx) => find(tx, 'T_structure', {}))).toEqual([])
   })

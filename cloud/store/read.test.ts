@@ -42,7 +42,7 @@ beforeAll(async () => {
 })
 
 describe('rows', () => {
-  test('come newest first or, by a named field, largest first, and page by page', async () => {
+  test('rows come newest first or, by a named field, largest first, and page by page', async () => {
     const matchObj = { gid: 'g1' }
     expect(await ids({ matchObj })).toEqual(['b', 'd', 'c', 'a', 'e'])
     expect(await ids({ matchObj, page: 2, pageSize: 2 })).toEqual(['c', 'a'])
@@ -50,7 +50,7 @@ describe('rows', () => {
     expect(await ids({ matchObj, sortText: 'supplier' })).toEqual(['c', 'a', 'b', 'd', 'e'])
   })
 
-  test('come with their count', async () => {
+  test('rows come with their count', async () => {
     expect(await ask({ matchObj: { gid: 'nobody' } })).toEqual({ data: [], affectedDocs: 0 })
     expect(await ask({ M_action: 'ChaXunSum', matchObj: { used: 1 }, projectObj: { amount: 1 } })).toEqual({
       data: [{ _id: 'd', amount: '0.2' }],
@@ -75,7 +75,7 @@ describe('rows', () => {
       { _id: 'p1', nickname_fid: 'p1', tpye: '个人', log: [], state: '0', uid: '' },
     ],
     [JSON.parse('{ "__proto__": "$name", "constructor": 1 }'), JSON.parse('{ "_id": "p1", "__proto__": "会计" }')],
-  ])('are shaped by %j', async (projectObj, expected) => {
+  ])('rows have the fields that the request names: %j', async (projectObj, expected) => {
     const { data } = await ask({ tbname: 'T_position', projectObj: projectObj as Datar['projectObj'] })
     expect(JSON.stringify(sorted(data![0]))).toBe(JSON.stringify(sorted(expected)))
   })
@@ -106,7 +106,7 @@ describe('joins', () => {
     ],
   }
 
-  test('follow one another, each with its projection', async () => {
+  test('joins follow one another, each with its projection', async () => {
     const { data } = await ask(chain)
     expect(data).toEqual([
       {
@@ -124,14 +124,14 @@ describe('joins', () => {
     ])
   })
 
-  test('take one query each for all rows', async () => {
+  test('each join takes one query for all rows', async () => {
     let queries = 0
     const counting = { ...db, query: (statement: any) => (queries++, db.query<any>(statement)) }
     await read(counting, { M_action: 'ChaXun', ...chain } as Datar, async () => ({ rows: {} }))
     expect(queries).toBe(5)
   })
 
-  test('may put the joined records in place of the ids that name them', async () => {
+  test('a join may put the joined records in place of the ids that name them', async () => {
     const lookupObj = { from: 'T_otherWage', localField: 'productId', foreignField: '_id', as: 'productId' }
     const { data } = await ask({
       tbname: 'T_wageDetail',
@@ -142,7 +142,7 @@ describe('joins', () => {
     expect(data).toEqual([{ _id: 'd1', productId: [{ _id: 'o1', name: '餐补' }] }])
   })
 
-  test('bring only rows and fields that the reader may see', async () => {
+  test('a join brings only rows and fields that the reader may see', async () => {
     const lookupObj = { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' }
     const request = {
       tbname: 'T_staff',
@@ -169,7 +169,7 @@ describe('joins', () => {
 describe('what a reader may not see', () => {
   const views = { T_outProduct: { rows: { gid: 'g2' }, shows: (field: string) => field !== 'secret' } }
 
-  test('reads as missing, wherever it is named', async () => {
+  test('a field that the reader may not see reads as missing, wherever the request names it', async () => {
     const rows = async (datar: Partial<Datar>) => (await ask(datar, views)).data
     expect(await rows({ projectObj: { amount: 1, secret: 1, copy: '$secret' } })).toEqual([{ _id: 'z', amount: 999 }])
     expect(await rows({ matchObj: { secret: 'k' } })).toEqual([])
@@ -181,7 +181,7 @@ describe('what a reader may not see', () => {
     expect(await rows({ M_action: 'Max', projectObj: { secret: 1 } })).toEqual([{ _id: 'z' }])
   })
 
-  test('is not counted, summed or grouped', async () => {
+  test('what the reader may not see is not counted, summed or grouped', async () => {
     const hidden = { T_outProduct: { rows: { gid: 'g2' }, shows: (field: string) => field !== 'amount' } }
     expect(await ask({ M_action: 'ChaXunCount' }, hidden)).toEqual({ total: 1, summation: 0, sumquantity: 0 })
     const nothing = { T_outProduct: { rows: false as const } }
@@ -209,7 +209,7 @@ describe('counts', () => {
       { pushObj: { _id: '$_id', amount: { $first: '$amount' } }, page: 2, pageSize: 2 },
       { total: 2, summation: 23, sumquantity: 0 },
     ],
-  ])('%s', async (_, datar, expected) => {
+  ])('counts %s', async (_, datar, expected) => {
     expect(await ask({ M_action: 'ChaXunCount', matchObj: { gid: 'g1' }, ...datar })).toEqual(expected)
   })
 
@@ -220,7 +220,7 @@ describe('counts', () => {
       [5, 0.1, 0.5, 5, -5, 5, 1000, 5, -0.1, 1e60],
     ],
     [['', ' ', '.', '1.2.3', '5元', '1,200', 'NaN', '0x10', '1_000', '9'.repeat(51), null, true, ['5'], { n: 5 }], []],
-  ])('take %j for numbers as filters do', async (values, numbers) => {
+  ])('counts take %j for numbers as filters do', async (values, numbers) => {
     const records = values.map((value) => ({ gid: 'sums', dueAmount: value, amount: '7', quantity: value }))
     const { ids } = await insert(db, 'T_otherWage', records)
     const found = await Promise.all(
@@ -233,7 +233,7 @@ describe('counts', () => {
 })
 
 describe('groups', () => {
-  test('collect their records, oldest first', async () => {
+  test('groups collect their records, oldest first', async () => {
     const { data } = await ask({
       M_action: 'ChaXunFL',
       matchObj: { gid: 'g1', supplier: { $ne: null } },
@@ -246,7 +246,7 @@ describe('groups', () => {
     ])
   })
 
-  test('give totals, the largest first', async () => {
+  test('groups give totals, the largest first', async () => {
     const { data } = await ask({
       M_action: 'ChaXunFLSUM',
       matchObj: { gid: 'g1' },
@@ -283,7 +283,7 @@ describe('groups', () => {
     })
   })
 
-  test('refuse what is no total', async () => {
+  test('a group with a field that is no total is refused', async () => {
     for (const total of ['$amount', { $where: 1 }, 7]) {
       const asked = ask({ M_action: 'ChaXunFLSUM', pushObj: { _id: '$supplier', total } })
       await expect(asked).rejects.toMatchObject({ status: 400 })

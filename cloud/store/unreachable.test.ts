@@ -31,7 +31,7 @@ async function openProxy(to: string) {
 describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', () => {
   afterEach(() => void vi.useRealTimers())
 
-  test('fails the queries that wait for it, and answers the next ones on new connections', async () => {
+  test('when the database server falls silent, waiting queries fail, and the next ones get new connections', async () => {
     const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })
     atEnd(db.close)
@@ -43,7 +43,7 @@ describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', 
     expect(await db.query(sql`select 1 as one`)).toEqual([{ one: 1 }])
   })
 
-  test('is noticed also by a process that only listens', async () => {
+  test('a process that only listens also notices that the database server has fallen silent', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })

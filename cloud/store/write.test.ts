@@ -6,7 +6,7 @@ import { testDatabase } from './testing.ts'
 const db = await testDatabase(['T_group', 'T_friend', 'T_Product', 'T_structure'])
 
 describe('adding', () => {
-  test('answers the ids in the order of the records, and gives one to each that has none', async () => {
+  test('adding answers the ids in the order of the records, and gives one to each that has none', async () => {
     const { ids, added } = await insert(db, 'T_structure', [
       { _id: '', name: 'a' },
       { name: 'b' },
@@ -22,7 +22,7 @@ describe('adding', () => {
     await expect(insert(db, 'T_structure', [{ _id: 'own' }])).rejects.toMatchObject({ status: 409 })
   })
 
-  test('stores a form once, however often it is sent', async () => {
+  test('a form is stored once, however often it is sent', async () => {
     const form = () => insert(db, 'T_structure', [{ [RECORD_KEY]: 'k1', name: '财务部' }])
     const answers = await Promise.all([form(), form(), form()])
     answers.push(await form())
@@ -31,25 +31,25 @@ describe('adding', () => {
     expect(await find(db, 'T_structure', { name: '财务部' })).toEqual([{ _id: answers[0].ids[0], name: '财务部' }])
   })
 
-  test('forgets the form of a record that could not be stored', async () => {
+  test('a form that could not be stored can be sent again', async () => {
     const form = (_id: string) => insert(db, 'T_structure', [{ [RECORD_KEY]: 'k2', _id }])
     await insert(db, 'T_structure', [{ _id: 'taken' }])
     await expect(form('taken')).rejects.toThrow()
     expect(await form('free')).toEqual({ ids: ['free'], added: 1 })
   })
 
-  test('leaves out characters that the database can’t store', async () => {
+  test('adding leaves out characters that the database can’t store', async () => {
     const [_id] = (await insert(db, 'T_structure', [{ name: 'a\0b\ud83d', x: ['\\u0000', { '😀\0': 1 }] }])).ids
     expect(await findOne(db, 'T_structure', { _id })).toEqual({ _id, name: 'ab\ufffd', x: ['\\u0000', { '😀': 1 }] })
   })
 
-  test.each([[null], [[]], ['x'], [{ 'a.b': 1 }], [{ $set: 1 }], [{ _id: 7 }]])('refuses %j', async (doc) => {
+  test.each([[null], [[]], ['x'], [{ 'a.b': 1 }], [{ $set: 1 }], [{ _id: 7 }]])('adding %j is refused', async (doc) => {
     await expect(insert(db, 'T_structure', [doc as Doc])).rejects.toMatchObject({ status: 400 })
   })
 })
 
 describe('changing', () => {
-  test('merges fields, appends to lists and keeps the id', async () => {
+  test('a change merges fields, appends to lists and keeps the id', async () => {
     const [_id] = (await insert(db, 'T_friend', [{ uid: 'u', nickname: '小王', log: '', old: 1 }])).ids
     const change = (content: Doc) => update(db, 'T_friend', { _id }, content)
     expect(
@@ -72,7 +72,7 @@ describe('changing', () => {
     await expect(grow()).rejects.toMatchObject({ status: 413 })
   })
 
-  test('reaches only records that the user may change, and so does deleting', async () => {
+  test('changing and deleting reach only records that the user may change', async () => {
     await insert(db, 'T_friend', [
       { _id: 'f1', uid: 'me', token: 'k' },
       { _id: 'f2', uid: 'you', token: 'k' },
@@ -96,7 +96,7 @@ describe('the default record', () => {
     Object.fromEntries((await find(db, 'T_group', {})).map(({ _id, main_bit }) => [_id, main_bit]))
   const makeMain = (_id: string, uid = 'me') => makeDefault(db, 'T_group', { _id, uid }, { main_bit: 0 })
 
-  test('is the only one of its owner', async () => {
+  test('the default record is the only one of its owner', async () => {
     await insert(db, 'T_group', [
       { _id: 'a', uid: 'me', main_bit: '1' },
       { _id: 'b', uid: 'me', main_bit: 1 },
@@ -111,7 +111,7 @@ describe('the default record', () => {
     await expect(makeDefault(db, 'T_group', { _id: 'b' }, { main_bit: 0 })).rejects.toMatchObject({ status: 400 })
   })
 
-  test('is the only one also when several are chosen at the same moment', async () => {
+  test('there is one default record also when several are chosen at the same moment', async () => {
     await Promise.all(['a', 'b', 'c', 'a', 'b', 'c'].map((_id) => makeMain(_id)))
     const flags = Object.values(await companies())
     expect(flags.filter((flag) => Number(flag) === 1)).toHaveLength(2) // and the other owner's

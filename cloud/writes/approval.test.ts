@@ -80,7 +80,7 @@ test('an older app that files the request itself finds it there, and adds no sec
 
 test.each([
   ['a user who corrects his loan after a lost answer has to ask again', true],
-  ['also when the app does not say to which company the loan belongs', false],
+  ['he has to ask again also when the app does not say to which company the loan belongs', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)
@@ -101,9 +101,15 @@ test.each<[string, string, Doc, Doc, Doc]>([
     { amount: '40' },
     { amount: 3000 },
   ],
-  ['also when he makes his leave longer', 'T_holiday', { endDate: 5 }, { endDate: 6 }, { endDate: 50 }],
   [
-    'or changes his claim',
+    'a user whose leave was granted has to ask again when he makes it longer',
+    'T_holiday',
+    { endDate: 5 },
+    { endDate: 6 },
+    { endDate: 50 },
+  ],
+  [
+    'a user whose claim was granted has to ask again when he changes it',
     'T_declareMoney',
     { supplier: '韩', supplier_fid: 'k', detail: [] },
     { names: '打车' },

@@ -45,7 +45,7 @@ describe.each([
   const newSave = () => save({ ...record, nickname: newKey() })
   const there = () => count(world.db, tbname, { gid })
 
-  test('can ask for it, and no other user can', async () => {
+  test('a user who got no answer can ask for it, and no other user can', async () => {
     const sent = newSave()
     const first = await send(name, sent)
     expect(first.id).toBeTruthy()
@@ -57,14 +57,14 @@ describe.each([
     expect(await there()).toBe(before)
   })
 
-  test('reads that nothing is stored, and the save is refused if it arrives later', async () => {
+  test('a user who asks for a lost save reads that nothing is stored, and the save is refused if it arrives later', async () => {
     const [sent, before] = [newSave(), await there()]
     for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
     expect(await there()).toBe(before)
     expect((await send(name, newSave())).id).toBeTruthy()
   })
 
-  test('and asks while the save is still under way, learns how that ends', async () => {
+  test('a user who asks while his save is still under way learns how it ends', async () => {
     for (let times = 0; times < 8; times++) {
       const [sent, before] = [newSave(), await there()]
       const answers = await Promise.all([send(name, sent), send(name, { ...sent, asks: true })])
@@ -73,7 +73,7 @@ describe.each([
     }
   })
 
-  test('can save it anew when a colleague has deleted it since', async () => {
+  test('a user can save a record anew when a colleague has deleted it since', async () => {
     const sent = newSave()
     const { id } = await send(name, sent)
     await boss.ask(tbname, 'ShanChu', { matchObj: { _id: id, gid } })
@@ -126,7 +126,7 @@ test('a user who asks again and again what became of deletions that he never mad
   settings.writeSpace = writeSpace
 })
 
-describe('a user who may ask for loans, but not change any,', () => {
+describe('a user who may ask for loans, but not change any', () => {
   let adder: Person
   beforeAll(async () => {
     adder = await world.person('adder')
@@ -134,14 +134,14 @@ describe('a user who may ask for loans, but not change any,', () => {
   })
 
   test.each<[string, number, (id: string) => unknown]>([
-    ['may correct one whose answer got lost', 200, () => {}],
+    ['may correct a loan whose answer got lost', 200, () => {}],
     [
-      'but not once a colleague has changed it',
+      'may not correct a loan that a colleague has changed since',
       403,
       (id) => send('ZSGC', changing('T_lendMoney', id, { cause: '急' })),
     ],
-    ['nor the next day', 403, () => turnClock(Date.now() + DAY)],
-  ])('%s', async (_, status, meanwhile) => {
+    ['may not correct a loan the next day', 403, () => turnClock(Date.now() + DAY)],
+  ])('a user who may ask for loans, but not change any, %s', async (_, status, meanwhile) => {
     const sent = adding('T_lendMoney')({ amount: 30 })
     const { id } = await send('ZSGC', sent, adder)
     const correct = (amount: number, keys: string[]) => changing('T_lendMoney', id, { amount, [CORRECTS_KEY]: keys })
@@ -159,11 +159,11 @@ describe('a user who may ask for loans, but not change any,', () => {
   })
 })
 
-describe('a user who corrects a record after a lost answer needs no other right than before', () => {
+describe('a correction after a lost answer', () => {
   test.each([
     ['a customer', 'T_groupBook', {}],
     ['a delivery', 'T_outProduct', { supplier: '白鹭', supplier_fid: 'c', detail: [] }],
-  ])('to change %s', async (_, tbname, record) => {
+  ])('a user who may change %s may also correct his change after a lost answer', async (_, tbname, record) => {
     const editor = await world.person(`editor of ${tbname}`)
     await world.employ(boss, gid, editor, { [tbname]: { edit: true } })
     const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, ...record }])).ids as [string]
@@ -178,7 +178,7 @@ describe('a user who corrects a record after a lost answer needs no other right 
     expect(await world.stored(tbname, _id)).toMatchObject({ remark: '不急', uid: boss.uid })
   })
 
-  test('to change his own profile', async () => {
+  test('a user may correct a change of his own profile after a lost answer', async () => {
     const change = (signature: string, keys: string[] = []) => ({
       ...changing('uni-id-users', boss.uid, { signature, [CORRECTS_KEY]: keys }),
       matchObj: { _id: boss.uid },
@@ -188,7 +188,7 @@ describe('a user who corrects a record after a lost answer needs no other right 
     expect(await send('ZSGC', change('晚', [lost.saveKey]))).toMatchObject({ status: 200, updated: 1 })
   })
 
-  test('and his correction of a colleague’s loan asks for no second approval', async () => {
+  test('a correction of a colleague’s loan after a lost answer asks for no second approval', async () => {
     const [asker, editor] = [await world.person('asker'), await world.person('editor of loans')]
     await world.employ(boss, gid, asker, { T_lendMoney: { add: true } })
     await world.employ(boss, gid, editor, { T_lendMoney: { add: true, edit: true } })

@@ -92,7 +92,7 @@ test.each<[string, (own: Doc) => Write]>([
   ['corrects it in the form, which sends all', (own) => change({ _id: own._id }, { ...own, telphone: '13800000002' })],
   ['leaves', ({ _id }) => change({ _id }, { state: '3' })],
   ['deletes himself', ({ _id }) => remove({ _id })],
-])('but he does his work, as when he %s', async (name, work) => {
+])('a user who may enter staff does his work, as when he %s', async (name, work) => {
   const { clerk, own } = await clerkNamed(name)
   await clerk.ask('T_staff', ...work(own))
 })
@@ -114,7 +114,7 @@ describe('a user who keeps the positions', () => {
     ['may open to his own what he sees anyway', { [RIGHTS_CHANGES]: [rightsIn('T_outProduct')] }, true],
     ['may give his own other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
     ['may save his own with rights that he has not changed', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
-  ])('%s', async (name, contentObj, may) => {
+  ])('a user who keeps the positions %s', async (name, contentObj, may) => {
     const { clerk, own } = await clerkNamed(name)
     const _id = own.position_fid
     await boss.ask('T_position', ...change({ _id }, { permission: keeping }))
@@ -126,7 +126,7 @@ describe('a user who keeps the positions', () => {
     await clerk.ask('T_position', ...change({ _id: top }, contentObj))
   })
 
-  test('can’t open a wage scheme that is closed to him by adding it to his own', async () => {
+  test('a user who keeps the positions can’t open a wage scheme by adding it to his own position', async () => {
     const keeper = await world.person('keeper')
     const staff = await world.employ(boss, gid, keeper, { T_position: { edit: true }, T_wage: { look: false } })
     const own = (await world.stored('T_staff', staff))!.position_fid

@@ -21,24 +21,27 @@ const uses = (tbname: string, _id: string, who = boss) =>
   world.post('getUses', { tbname, matchObj: { _id, gid } }, who.token)
 const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
 
-const called = ({ tbname, field, target }: Reference) => `${tbname}.${field} ${target}`
+const called = ({ tbname, field, target }: Reference) => `${target}, named by ${tbname}.${field}`
 const every = [...new Map(references.map((one) => [called(one), one]))] as const
 
-describe('a record that others name is kept, or its user reads first what names it:', () => {
-  test.each(every)('%s', async (_, { tbname, title, field, target, among, column }) => {
-    const [named] = (await insert(world.db, target, [{ gid, uid: boss.uid }])).ids as [string]
-    const reference = column.type === 'selSupplierArr' ? ['other', named] : named
-    const [naming] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, ...among, [field]: reference }])).ids
-    const { status, body } = await uses(target, named)
-    if (status === 409) {
-      await expect(remove(target, named)).rejects.toThrow(body.msg)
-      expect(body.msg).toMatch(/^1名|已经被使用/)
-    } else expect(body.uses).toContainEqual({ title, count: 1 })
-    await erase(world.db, tbname, { _id: naming })
-    expect((await uses(target, named)).body).toEqual({ uses: [] })
-  })
+describe('a record that others name', () => {
+  test.each(every)(
+    'a record of %s, is kept, or the user reads first what names it',
+    async (_, { tbname, title, field, target, among, column }) => {
+      const [named] = (await insert(world.db, target, [{ gid, uid: boss.uid }])).ids as [string]
+      const reference = column.type === 'selSupplierArr' ? ['other', named] : named
+      const [naming] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, ...among, [field]: reference }])).ids
+      const { status, body } = await uses(target, named)
+      if (status === 409) {
+        await expect(remove(target, named)).rejects.toThrow(body.msg)
+        expect(body.msg).toMatch(/^1名|已经被使用/)
+      } else expect(body.uses).toContainEqual({ title, count: 1 })
+      await erase(world.db, tbname, { _id: naming })
+      expect((await uses(target, named)).body).toEqual({ uses: [] })
+    },
+  )
 
-  test('a user who may not delete it learns nothing of them', async () => {
+  test('a user who may not delete a record learns nothing of the records that name it', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, gid, clerk, { T_wage: { edit: true } })
     const wage = await add('T_wage', { name: '月薪' })
@@ -78,7 +81,7 @@ test('of two users one of whom deletes a position while the other hires for it, 
 })
 
 describe('a form of one company that is saved in another', () => {
-  test('is refused when it names people or goods of the first', async () => {
+  test('a form that is saved in another company is refused when it names people or goods of its own', async () => {
     const [partner, goods, position] = await Promise.all([
       add('T_groupBook', { nickname: '松针' }),
       add('T_Product', { name: '纸' }),
@@ -100,7 +103,7 @@ describe('a form of one company that is saved in another', () => {
     await expect(boss.ask('T_staff', 'XiuGai', change)).rejects.toThrow('职位不属于本公司')
   })
 
-  test('deletes nothing, and its user reads why', async () => {
+  test('a user who deletes a record in the name of another company reads why it stays', async () => {
     const [here, there] = [new Office(world, boss, gid), new Office(world, boss, other)]
     const { id } = await here.save('T_outProduct', here.new({ supplier_fid: 'partner', detail: [] }))
     await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')

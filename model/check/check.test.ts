@@ -158,12 +158,12 @@ describe('no repeats', () => {
   const given = (myCol: Doc, findArray: unknown[] = []) => ({ str: 'A', findArray, fa, ind: 1, myCol })
 
   test.each([
-    ['the record itself', { _id: '1' }, [{ _id: '1' }], [], true],
-    ['another one behind it', { _id: '1' }, [{ _id: '1' }, { _id: '2' }], [], '不能重复'],
-    ['a new record', {}, [{ _id: '2' }], [], '不能重复2'],
-    ['twice in the rows edited together', {}, false, ['A', 'B', 'A'], '不能重复'],
-    ['once there', {}, false, ['A', 'B'], true],
-  ])('%s', async (_, myCol, rows, findArray, expected) => {
+    ['only the record itself has it', { _id: '1' }, [{ _id: '1' }], [], true],
+    ['another record has it, too', { _id: '1' }, [{ _id: '1' }, { _id: '2' }], [], '不能重复'],
+    ['a new record takes it from another', {}, [{ _id: '2' }], [], '不能重复2'],
+    ['two of the rows edited together have it', {}, false, ['A', 'B', 'A'], '不能重复'],
+    ['one of the rows edited together has it', {}, false, ['A', 'B'], true],
+  ])('a text that must not repeat: %s', async (_, myCol, rows, findArray, expected) => {
     zuvData.mockResolvedValue(rows)
     const { result, msg } = await run('isNoRepeat', given(myCol as Doc, findArray))
     expect(result || msg).toBe(expected)
@@ -180,7 +180,7 @@ describe('numbers', () => {
     ['jobNumber', { len: '4', ind: 3, fa, myCol: {} }, 'jobNum', '转换失败'],
     ['formCodeNumber', { ind: 4, fa, myCol: { detail: [{}] } }, 'outNumber', '转换失败'],
     ['supplierCodeNumber', { ind: 4, fa, myCol: { supplier_fid: 'own' } }, 'outNumber', '没有客户信息'],
-  ])('%s asks the back end for the next, and says what is lacking', async (name, given, field, lacking) => {
+  ])('%s asks the server for the next number, and says what is lacking', async (name, given, field, lacking) => {
     nextNumber.mockResolvedValue({ number: 'next', isMade: true })
     expect(await run(name, given)).toEqual({ result: true, msg: '转换成功', data: 'next' })
     expect(nextNumber).toHaveBeenCalledWith(expect.objectContaining({ tbname: 'T_test', gid: 'G', field }))
@@ -191,7 +191,7 @@ describe('numbers', () => {
     expect(await run(name, given)).toMatchObject({ result: false, msg: '转换失败' })
   })
 
-  test('what has a number keeps it, and a code needs a name', async () => {
+  test('a record that has a number keeps it, and a code is made only from a name', async () => {
     const typed = await run('formCodeNumber', { ind: 4, fa, myCol: { outNumber: '7' } })
     expect(typed).toEqual({ result: true, msg: '已有数据，取消转换', data: '7' })
     expect(await run('EngCodeNumber', { ...code, myCol: {} })).toMatchObject({ msg: '没有指定转换列或值为空' })
@@ -201,20 +201,20 @@ describe('numbers', () => {
 describe('the catalogue', () => {
   const entry = (name: string) => checkCatalogue.find((one) => one.name === name)!
 
-  test('names checks, fillers and makers of numbers', () => {
+  test('the catalogue names checks, fillers and makers of numbers', () => {
     const names = checkCatalogue.map((one) => one.name)
     expect(names).toEqual(expect.arrayContaining(['isNotEmpty', 'numToChinese', 'jobNumber']))
     expect(names.map(checkNamed)).not.toContain(undefined)
   })
 
-  test('shows how a check is written into a column', () => {
+  test('the catalogue shows how a check is written into a column', () => {
     expect(entry('isNumRange').formatStr).toBe("{name:'isNumRange',param:{minNum:'替换值',maxNum:'替换值'}}")
     expect(entry('EngCodeNumber').formatStr).toBe("{name:'EngCodeNumber',param:{codeCnName:'替换值',len:'替换值'}}")
     expect(entry('isNotEmpty').formatStr).toBe("{name:'isNotEmpty',param:{}}")
     expect(entry('guide')).not.toHaveProperty('paramCnName')
   })
 
-  test('finds only its own names', () => {
+  test('the catalogue finds only its own names', () => {
     expect(checkNamed('constructor')).toBeUndefined()
   })
 })

@@ -12,7 +12,7 @@ test.each([
   ['ios', true, 1],
   ['HTML', true, 1],
 ])(
-  'on %s, connected (%s), keep-alive.ts checks the connection %i times in 75 seconds',
+  'on %s, connected (%s), the app checks its connection %i times in 75 seconds',
   async (platform, connected, times) => {
     vi.useFakeTimers()
     vi.clearAllMocks()

@@ -64,7 +64,7 @@ test.each([
   ['in trouble', 500, 5],
   ['too busy', 429, 5],
   ['refusing a user who is signed out', 401, 2],
-])('while the server is %s it is asked ever more seldom, or not again', async (_, status, times) => {
+])('while the server is %s the phone asks it ever more seldom, or not again', async (_, status, times) => {
   vi.mocked(call).mockRejectedValue(Object.assign(new Error(), { status }))
   reports.close()
   await vi.advanceTimersByTimeAsync(75_000)

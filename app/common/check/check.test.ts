@@ -26,7 +26,7 @@ test.each([
   ['checkFile', {}, 'a.txt', true],
   ['constructor', {}, 1, undefined],
   ['isDateTime', {}, 1, undefined],
-])('%s by name with %j on %j: %j', async (name, param, str, expected) => {
+])('the check %s with %j says of %j: %j', async (name, param, str, expected) => {
   const answer = await callByName({ name, param: param as any }, { str, minNum: 3, maxNum: 9 })
   expect(answer && (answer.result || answer.msg)).toBe(expected)
 })

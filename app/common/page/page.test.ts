@@ -59,12 +59,12 @@ test('a page that changes its columns leaves other pages of the same table as th
 test.each([
   ['staff have a sheet beside their list', `${GROUP}/personnel/staff`, `/${GROUP}/personnel/staff/Table`],
   [
-    'goods have theirs where their stock is counted',
+    'goods have their sheet where their stock is counted',
     `${GROUP}/production/product`,
     `/${GROUP}/production/takeStock/Table`,
   ],
-  ['companies have none: the only sheet of their table has other fields', GROUP, undefined],
-  ['deliveries have none', `${GROUP}/production/outProduct`, undefined],
+  ['companies have no sheet: the only one of their table has other fields', GROUP, undefined],
+  ['deliveries have no sheet', `${GROUP}/production/outProduct`, undefined],
 ])('%s', (_, route, sheet) => {
   expect(sheetOf(pageData(tableAt(route)), `${route}/List`)).toBe(sheet)
 })

@@ -31,7 +31,7 @@ test('each row shows the rights that the position has in its table', () => {
 test.each([
   [['财务', '人事', '生产'], '只用来打开工作台的模块'],
   [['商品名称', '盘点'], ''],
-])('%j share one tick, also in a new position, and tell the owner', (shared, use) => {
+])('the rights to %j share one tick, also in a new position, and the owner is told so', (shared, use) => {
   const rows = matrixRows(routes, '')
   const [first, ...others] = shared.map((name) => rows.find((row) => row.cnName === name)!)
   first!.permission.look = true

@@ -80,7 +80,7 @@ describe('friends as cards', () => {
     expect(changeFriends).toHaveBeenCalledTimes(times)
   })
 
-  describe('added to the company', () => {
+  describe('a friend whom the user adds to his company', () => {
     const add = async (one: Doc, answers: (datar: Datar) => Doc) => {
       vi.mocked(setOldData1).mockImplementation(async (envelope) => answers(envelope!.datar))
       da.friendList = [one]
@@ -116,7 +116,7 @@ describe('friends as cards', () => {
   })
 })
 
-describe('the card that the user keeps for a friend', () => {
+describe('the user’s own card for a friend', () => {
   const edit = async (one: Doc) => {
     vi.mocked(rowsOf).mockResolvedValueOnce([one])
     const fa = Object.assign(pageData(friends), { Col: { _id: one._id } })
