@@ -1,9 +1,9 @@
 import type { Column, ColumnItem } from '#model/table.ts'
 
-/** For columns whose designer has named no choices. */
-const nameless = ['默认1', '默认2', '默认3', '默认4'].map((name, place) => ({ name, _id: String(1001 + place) }))
+/** The choices of a column whose designer has named none. */
+const defaultChoices = ['默认1', '默认2', '默认3', '默认4'].map((name, place) => ({ name, _id: String(1001 + place) }))
 
-export const choicesOf = (column: Column): ColumnItem[] => (column.items?.length ? column.items : nameless)
+export const choicesOf = (column: Column): ColumnItem[] => (column.items?.length ? column.items : defaultChoices)
 
 /** A long choice gets a row of its own, since two do not fit side by side. */
 export const isLong = (name: string) => name.length > 5

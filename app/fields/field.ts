@@ -39,7 +39,7 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
   ...type,
 })
 
-/** What a control asks of its form, by `$emit('ask', operation, …)`, and what it gives along. */
+/** The requests of a control to its form, by `$emit('ask', operation, …)`, and the data that each brings. */
 interface Operations {
   /** Asks for candidates once a second while the user types. `change` comes with each letter, for a save in between. */
   inputChange: [text: string]
@@ -50,7 +50,7 @@ interface Operations {
   goToSelect: []
   /** Opens a page of its own for the entries of a list. */
   goToSelArray: []
-  /** This and the following concern the record's lines. Without a place, `removeItem` removes the last one. */
+  /** The operations from here on are for the record's lines. Without a place, `removeItem` removes the last line. */
   gotoAdd: []
   toDetailEdit: [place: number]
   removeItem: [place?: number]
@@ -104,7 +104,7 @@ export const SearchControl = defineComponent({
   },
 })
 
-/** Forms lock such a control, searches disable it. */
+/** For controls that forms and searches share: forms lock them, searches disable them. */
 export const FormAndSearchControl = defineComponent({
   inheritAttrs: false,
   props: {

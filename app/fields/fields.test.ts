@@ -14,16 +14,16 @@ afterEach(() => {
 })
 
 test.each(['Asia/Shanghai', 'America/Los_Angeles', 'Pacific/Auckland'])(
-  'a picked time is meant in China, also on a phone set to %s',
+  'a time that the user picks is a time in China, also on a phone set to %s',
   (phone) => {
     vi.stubEnv('TZ', phone)
     const time = chinaTime(2024, 7, 5, 0, 30)
     const wheels = { date: ['2024', '07', '05'], time: ['00', '30'] }
     expect(wheelsOf(time)).toEqual(wheels)
     expect(timeFrom(wheels)).toBe(time)
-    expect(kindOf('calendar').stored(time)).toBe(time)
-    expect(kindOf('datetime').stored(time)).toBe('2024-07-05 00:30:00')
-    expect(kindOf('date').stored(timeFrom(wheels, false))).toBe('2024-07-05')
+    expect(kindOf('calendar').toStored(time)).toBe(time)
+    expect(kindOf('datetime').toStored(time)).toBe('2024-07-05 00:30:00')
+    expect(kindOf('date').toStored(timeFrom(wheels, false))).toBe('2024-07-05')
   },
 )
 
@@ -47,7 +47,7 @@ test.each([
   expect(codesOf(String(stored), regions)).toEqual(codes)
 })
 
-test('a list grows by numbered texts or by empty sub-records, and keeps its last element', () => {
+test('the user adds numbered texts or empty records to a list, and cannot remove the only one left', () => {
   expect(withOneMore(withOneMore([]))).toEqual(['1.', '2.'])
   expect(withOneMore([], [{ name: 'payName' }, { name: 'account' }])).toEqual([{ payName: '', account: '' }])
   expect(withoutLast(['1.', '2.'])).toEqual(['1.'])

@@ -12,5 +12,5 @@ export const fields: Record<string, FieldType> = Object.fromEntries(
 /** Some columns name a type that does not exist, and are shown as texts. */
 export const fieldOf = (type: string): FieldType => (Object.hasOwn(fields, type) ? fields[type]! : fields.text!)
 
-/** If the user types anything but a number there, he is told, and cannot save. */
+/** Whether the column holds only numbers. If the user types anything else, he is told, and cannot save. */
 export const takesNumber = (column: Column) => fieldOf(column.type).numeric || holdsNumber(column)

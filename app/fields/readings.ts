@@ -23,7 +23,7 @@ export function valueOf(text: string, column: Column) {
   return text === '' ? value && '' : value?.(text, column)
 }
 
-/** Undefined without a limit. A stored text that is longer stays whole. */
+/** How many letters the field takes; undefined without a limit. A stored text that is longer stays whole. */
 export function maxLengthOf(column: Column, stored: unknown): number | undefined {
   const most = Number(column.maxlength || readingOf(column).mostCharacters || -1)
   return most < 0 ? undefined : Math.max(most, String(stored ?? '').length)

@@ -32,7 +32,7 @@ export function words(value: unknown): string {
     .join(' ')
 }
 
-/** Of a list users read only the number of its entries, such as "3条". */
+/** For lists: users read only the number of entries, such as "3条". */
 export const counted = (unit: string): Reading => ({
   text: (value) => (Array.isArray(value) && value.length ? `${value.length}${unit}` : ''),
 })

@@ -13,7 +13,7 @@ function shareSound() {
   if (audioSession) audioSession.type = voices ? 'auto' : 'ambient'
 }
 
-/** For the time in which a voice message is played or recorded. Returns the function that ends it. */
+/** Called before a voice message is played or recorded. Returns the function to call afterwards. */
 export function startVoiceMode() {
   voices++
   shareSound()

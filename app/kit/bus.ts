@@ -18,8 +18,8 @@ export function once(event: string, handler: Handler): () => void {
 
 /** Without `handler` all handlers of the event are removed. */
 export function off(event: string, handler?: Handler) {
-  const left = handler ? (handlers.get(event) ?? []).filter((one) => one !== handler) : []
-  if (left.length) handlers.set(event, left)
+  const remaining = handler ? (handlers.get(event) ?? []).filter((one) => one !== handler) : []
+  if (remaining.length) handlers.set(event, remaining)
   else handlers.delete(event)
 }
 

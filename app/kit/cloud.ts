@@ -52,17 +52,17 @@ export async function call<Reply = any>(
   payload: unknown = {},
   { isRepeatable = onlyReads(payload) } = {},
 ): Promise<Reply> {
-  const [response, reply] = await sendRequest(`/fn/${encodeURIComponent(name)}`, posted(payload), isRepeatable)
+  const [response, reply] = await sendRequest(`/fn/${encodeURIComponent(name)}`, postRequest(payload), isRepeatable)
   if (response.status === 401) emit('signedOut')
   if (!response.ok) throw new CloudError(reply?.msg ?? '操作失败', response.status, reply?.agree)
   return reply
 }
 
-/** For web addresses; our own server needs only the path. Only the test page reads and sends as the user. */
+/** `address` is a web address, or a path on our own server. Only the test page reads and sends as the user. */
 export const read = <Reply = any>(address: string) => fetchReply<Reply>(address)
 export const readAsUser = <Reply = any>(address: string) => fetchReply<Reply>(address, { headers: identityHeaders() })
 export const sendAsUser = <Reply = any>(address: string, content: unknown) =>
-  fetchReply<Reply>(address, posted(content))
+  fetchReply<Reply>(address, postRequest(content))
 
 async function fetchReply<Reply>(address: string, request?: RequestInit): Promise<Reply> {
   const [response, reply] = await sendRequest(address, request)
@@ -70,7 +70,7 @@ async function fetchReply<Reply>(address: string, request?: RequestInit): Promis
   return reply
 }
 
-const posted = (content: unknown): RequestInit => ({
+const postRequest = (content: unknown): RequestInit => ({
   method: 'POST',
   headers: { 'content-type': 'application/json', ...identityHeaders() },
   body: JSON.stringify(content),
@@ -101,26 +101,26 @@ export function noteServerLost() {
 /** Does work that needs the server, and repeats it each time that the server was lost and is back. */
 export async function repeatUntilAnswered<Result>(work: () => Promise<Result>): Promise<Result> {
   for (;;) {
-    const before = losses
+    const lossesBefore = losses
     try {
       return await work()
     } catch (reason) {
       // the server has answered: the work itself has failed
-      if (losses === before) throw reason
+      if (losses === lossesBefore) throw reason
       await whenServerIsBack()
     }
   }
 }
 
-let back: Promise<void> | undefined
+let serverBack: Promise<void> | undefined
 
 /** When the server is back, the event `serverIsBack` tells all pages, which may repeat what has failed. */
 function whenServerIsBack(): Promise<void> {
-  back ??= waitForServer().then(() => {
-    back = undefined
+  serverBack ??= waitForServer().then(() => {
+    serverBack = undefined
     emit('serverIsBack')
   })
-  return back
+  return serverBack
 }
 
 let nextWait = FIRST_WAIT

@@ -3,14 +3,14 @@ import type { Component } from 'vue'
 import { showQuestion } from './question.ts'
 import { askPhone, system } from './bridge.ts'
 
-const GIVEN = 'consent'
+const CONSENT_KEY = 'consent'
 
-export const needsConsent = () => system === 'android' && !localStorage.getItem(GIVEN)
+export const needsConsent = () => system === 'android' && !localStorage.getItem(CONSENT_KEY)
 
 /** The user can only agree, or leave the app. */
 export async function askConsent(question: Component) {
   await showQuestion(question)
-  localStorage.setItem(GIVEN, '1')
+  localStorage.setItem(CONSENT_KEY, '1')
 }
 
 export const quit = () => void askPhone('App', 'exitApp')

@@ -12,47 +12,47 @@ if (typeof document !== 'undefined')
   document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forgetMessages(), true)
 
 /** Screen readers read out what appears in this element. It must be there before the first message. */
-let spoken: HTMLElement | undefined
+let liveRegion: HTMLElement | undefined
 function placeReadAloud() {
-  if (typeof document === 'undefined' || spoken?.isConnected) return spoken
-  spoken = document.createElement('div')
-  spoken.setAttribute('aria-live', 'polite')
-  document.body.append(spoken)
-  return spoken
+  if (typeof document === 'undefined' || liveRegion?.isConnected) return liveRegion
+  liveRegion = document.createElement('div')
+  liveRegion.setAttribute('aria-live', 'polite')
+  document.body.append(liveRegion)
+  return liveRegion
 }
 placeReadAloud()
 
 function forgetMessages() {
   onScreen = NOTHING
-  unread = []
+  unreadMessages = []
 }
 
 const NOTHING = { messages: [] as string[], readAt: 0 }
 let onScreen = NOTHING
-let unread: string[] = []
-let extra = 0
+let unreadMessages: string[] = []
+let extraMillisecond = 0
 
 /** Shows a message. If it covers one that the user cannot have read yet, both are shown. */
 export function toast(text: string, icon: 'none' | 'success' = 'none') {
   keepUnread()
-  const messages = [...new Set([...unread, text])].slice(-MOST_TOGETHER)
+  const messages = [...new Set([...unreadMessages, text])].slice(-MOST_TOGETHER)
   const lines = [...new Set(messages.join('\n').split('\n').filter(Boolean))]
   const message = lines.join('\n')
   clearTimeout(wayOutTimer)
   shownWait = undefined
-  unread = []
+  unreadMessages = []
   onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
   // with the same duration, a repeated message would go when the first one does
-  extra = 1 - extra
-  const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extra
+  extraMillisecond = 1 - extraMillisecond
+  const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extraMillisecond
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
 }
 
 const rowsOf = (lines: string[]) => lines.reduce((rows, line) => rows + Math.ceil(line.length / LETTERS_PER_ROW), 0)
 
 function keepUnread() {
-  if (Date.now() < onScreen.readAt) unread = onScreen.messages
+  if (Date.now() < onScreen.readAt) unreadMessages = onScreen.messages
   onScreen = NOTHING
 }
 
@@ -157,8 +157,8 @@ const QUICK = 400
 /** Shows the waiting sign only for slow work, so that it does not flicker. Undefined if the user no longer waits. */
 export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   let leave = () => {}
-  const left = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
-  const answer = Promise.race([work, left])
+  const userLeaves = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
+  const answer = Promise.race([work, userLeaves])
   const timer = setTimeout(() => waitFor(answer, undefined, leave).catch(() => {}), QUICK)
   return answer.finally(() => clearTimeout(timer))
 }
@@ -193,7 +193,7 @@ function offerWayOut(wait: Wait) {
   showLoadingToast({ message, teleport: placeReadAloud(), duration: 0, className: 'waits-long', ...ways, onClose })
 }
 
-/** Without earlier work that still goes on, the sign goes away. */
+/** Shows the sign of earlier work that still goes on. If there is none, the sign goes away. */
 function bringSignBack(earlier?: Wait) {
   while (earlier?.isOver) earlier = earlier.below
   if (earlier) showSign(earlier)
@@ -208,5 +208,5 @@ function takeSignAway() {
 }
 
 function showCoveredMessages() {
-  if (unread.length) toast(unread.join('\n'))
+  if (unreadMessages.length) toast(unreadMessages.join('\n'))
 }

@@ -1,7 +1,7 @@
 /** Loads a user's file or a part of the app, however slow the network is. It fails only when no more data arrives. */
 import { CloudError, noteServerLost } from './cloud.ts'
 
-/** A phone that changes between two networks needs less. */
+/** Longer than a phone needs to change from one network to another. */
 const LONGEST_SILENCE = 20_000
 
 export async function fetchWhole(address: string, failure: string): Promise<Blob> {

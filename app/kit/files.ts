@@ -38,7 +38,7 @@ function choose(settings: { multiple: boolean; accept: string }, fromCamera = fa
   })
 }
 
-/** Resolves the address on the server. `progress` gets the part that has arrived, from 0 to 1. */
+/** Returns the file's address on the server. `progress` gets the part that has arrived, from 0 to 1. */
 export function upload(file: Blob, name: string, progress: (part: number) => void = () => {}): Promise<string> {
   const request = new XMLHttpRequest()
   request.open('POST', onServer(`${FILES}?name=${encodeURIComponent(name)}`))
@@ -81,7 +81,7 @@ export async function openFile(file: Blob, name: string) {
   else saveByBrowser(file, name)
 }
 
-/** Saves a file among the documents of the phone. Resolves a function that opens it; in a browser it does nothing. */
+/** Saves a file among the documents of the phone. Returns a function that opens it, but does nothing in a browser. */
 export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
   if (system) return (await import('./phone-files.ts')).save(file, folders, name)
   saveByBrowser(file, name)
@@ -113,5 +113,5 @@ export function addressOf(picture: Blob | string) {
 /** True for a file that is only on this phone. Its address is lost when the app is closed. */
 export const isLocal = (address: string) => address.startsWith('blob:')
 
-/** With the name of the server, so that other apps can load the file. */
+/** The address with the name of the server, so that other apps can load the file. */
 export const fullAddress = (address: string) => new URL(onServer(address), location.origin).href

@@ -32,13 +32,13 @@ export function supportKeyboard() {
   stopSpinningWheels()
 }
 
-const startedIn = new Map<string, Element | null>()
+const pressedIn = new Map<string, Element | null>()
 
 /** A key may open or close a question while it is down. The rest of its stroke must not type into what has come. */
 function keepKeyInPopup(event: KeyboardEvent) {
   const here = (event.target as Element).closest('.van-popup, .page')
-  if (event.type === 'keydown' && !event.repeat) return void startedIn.set(event.code, here)
-  const origin = startedIn.get(event.code)
+  if (event.type === 'keydown' && !event.repeat) return void pressedIn.set(event.code, here)
+  const origin = pressedIn.get(event.code)
   if (!origin || origin === here) return
   event.preventDefault()
   event.stopImmediatePropagation()
@@ -61,7 +61,7 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
   ArrowLeft: (target) => moveByArrow(target, -1),
 }
 
-/** Ctrl+F. The browser finds only rows that are drawn, so a page that draws few of them has its own search field. */
+/** The user presses Ctrl+F: a page that draws only some of its rows has a search field, since the browser finds no others. */
 function focusSearch(): boolean {
   const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isVisible)
   if (!search || frontPopup()) return false

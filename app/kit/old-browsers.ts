@@ -1,11 +1,11 @@
 /** Adds functions that browsers of 2020 lack: customers open shared pages on old phones. Must be imported first. */
 
-function lacking(on: object, members: Record<string, (...args: any[]) => unknown>) {
+function addMissing(on: object, members: Record<string, (...args: any[]) => unknown>) {
   for (const [name, value] of Object.entries(members))
     if (!(name in on)) Object.defineProperty(on, name, { value, configurable: true, writable: true })
 }
 
-lacking(Array.prototype, {
+addMissing(Array.prototype, {
   at(this: unknown[], place: number) {
     return this[place < 0 ? this.length + place : place]
   },
@@ -18,15 +18,15 @@ lacking(Array.prototype, {
   },
 })
 
-lacking(String.prototype, {
+addMissing(String.prototype, {
   replaceAll(this: string, part: string | RegExp, by: any) {
     return typeof part === 'string' ? this.split(part).join(by) : this.replace(part, by)
   },
 })
 
-lacking(Object, { hasOwn: (on: object, name: string) => Object.prototype.hasOwnProperty.call(on, name) })
+addMissing(Object, { hasOwn: (on: object, name: string) => Object.prototype.hasOwnProperty.call(on, name) })
 
-lacking(AbortSignal, {
+addMissing(AbortSignal, {
   timeout(ms: number) {
     const ending = new AbortController()
     setTimeout(() => ending.abort(), ms)

@@ -76,7 +76,7 @@ export const redirectTo = (url: string) =>
 
 export const switchTab = (url: string) => forNewestTap(() => showTab(parseAddress(url)))
 
-/** Goes back `count` pages, or to the first one. Resolves false if that is in front already. */
+/** Goes back `count` pages, or to the first one. Returns false if that is in front already. */
 export const navigateBack = (count = 1) =>
   forNewestTap(async () => {
     const here = depth()

@@ -53,7 +53,7 @@ export function onFrontAndBack(onFront: () => void, onBack: () => void) {
 /** False behind another app, and in a tab of the browser that the user is not looking at. */
 export const isInSight = () => document.visibilityState === 'visible'
 
-/** Only Android has it: the app goes on running, and receives messages, while the phone's screen is off. */
+/** On Android the app then goes on running, and receives messages, while the phone's screen is off. */
 export const stayAwake = () => askPhone('Phone', 'stayAwake')
 
 export const hideSplash = () => void (system && askPhone('SplashScreen', 'hide'))

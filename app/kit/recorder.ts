@@ -23,26 +23,26 @@ interface Recording {
 export function voiceRecorder(reports: RecorderReports): Recorder {
   /** Counts starts and stops, to close a microphone that opens only after the user has stopped. */
   let turn = 0
-  let running: Recording | undefined
+  let currentRecording: Recording | undefined
   // fetched before the user starts: in a slow network his first words would be lost
   for (const part of [capture, writing]) void fetch(part).catch(() => {})
   const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
   return {
     start() {
-      const asked = ++turn
+      const thisTurn = ++turn
       record().then(
         (recording) => {
-          if (asked !== turn) return void recording.end()
-          running = recording
+          if (thisTurn !== turn) return void recording.end()
+          currentRecording = recording
           reports.started()
         },
-        (error) => asked === turn && failed(error),
+        (error) => thisTurn === turn && failed(error),
       )
     },
     stop() {
       turn++
-      const ended = running
-      running = undefined
+      const ended = currentRecording
+      currentRecording = undefined
       if (ended) ended.end().then(reports.stopped, failed)
       else reports.stopped()
     },
@@ -66,8 +66,8 @@ async function record(): Promise<Recording> {
   })
   const context = new AudioContext()
   const writer = new Writer()
-  const broken = new Promise<never>((_, reject) => (writer.onerror = reject))
-  broken.catch(() => {})
+  const writerFailure = new Promise<never>((_, reject) => (writer.onerror = reject))
+  writerFailure.catch(() => {})
   const close = () => {
     for (const track of sound.getTracks()) track.stop()
     void context.close()
@@ -89,7 +89,7 @@ async function record(): Promise<Recording> {
           writer.onmessage = ({ data }) => resolve(new File(data, `语音.mp3`, { type: 'audio/mpeg' }))
           ear.port.postMessage('end')
         })
-        return Promise.race([written, broken]).finally(close)
+        return Promise.race([written, writerFailure]).finally(close)
       },
     }
   } catch (error) {

@@ -15,13 +15,13 @@ export function fitScreenWidth() {
   addEventListener('resize', measure)
 }
 
-/** For styles in code. Style sheets write `30rpx`. */
+/** A length for styles in code: `rpx(30)` is what style sheets write as `30rpx`. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
-/** For drawings. The result changes when the user turns the phone. */
+/** A length in pixels, for drawings. It changes when the user turns the phone. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
-/** In pixels, for a Chinese letter: more if the user has set larger type, and 0 if the element is hidden. */
+/** The width of a Chinese letter in pixels: more if the user has set larger type, and 0 if the element is hidden. */
 export function letterWidthIn(host: HTMLElement) {
   host.insertAdjacentHTML('beforeend', `<span>${'国'.repeat(10)}</span>`)
   const probe = host.lastElementChild!
@@ -37,5 +37,5 @@ export function settingsFromServer(): Record<string, unknown> {
   return text ? JSON.parse(text) : {}
 }
 
-/** `index.html` then tells the user so, and loads the app again: the app itself may have no page to show. */
+/** If the app cannot start, `index.html` tells the user and loads it again: the app may have no page to show. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

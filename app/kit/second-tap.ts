@@ -11,9 +11,9 @@ const WATCH_EVERY = 100
 const WATCH_FOR = 20_000
 
 /** A second tap must not press these. Buttons with `data-opens-page` may take it: they change nothing. */
-const decides =
+const decidingControls =
   '.van-popup, .van-button:not([data-opens-page]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
-/** Nor these, but for less time: the grey around a popup, an arrow that closes a list, and rows to choose from. */
+/** A second tap is ignored for a shorter time on the grey around a popup, on arrows that close a list, and on its rows. */
 const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-ignores-second-tap=briefly]'
 /** A tap on any part of these means the whole of it, and so does one on the wheel of a picker. */
 const things = 'a, button, label, article, [role], [tabindex]'
@@ -33,15 +33,15 @@ interface Tap {
   changedAt: number
 }
 
-let last: Tap | undefined
+let lastTap: Tap | undefined
 let watching: ReturnType<typeof setInterval>
 
 export function ignoreSecondTaps() {
   let isIgnored = false
-  let meant: Thing
+  let touchedThing: Thing
   const touched = (event: PointerEvent) => {
-    meant = thingOf(event.target as Element)
-    isIgnored = last !== undefined && isSecond(last, event)
+    touchedThing = thingOf(event.target as Element)
+    isIgnored = lastTap !== undefined && isSecond(lastTap, event)
     // a user who taps elsewhere, or later, has looked
     if (!isIgnored) forget()
   }
@@ -50,7 +50,7 @@ export function ignoreSecondTaps() {
     if (!event.detail) return
     const target = event.target as Element
     // a busy phone may already show something else when it reports the tap: the user has not meant that
-    if (thingOf(target) !== meant && target.closest(`${decides}, ${knownAtAGlance}`)) isIgnored = true
+    if (thingOf(target) !== touchedThing && target.closest(`${decidingControls}, ${knownAtAGlance}`)) isIgnored = true
     if (!isIgnored) return event.type === 'click' && remember(event)
     event.stopPropagation()
     event.preventDefault()
@@ -73,7 +73,7 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   // the thing may have come after the finger went down: then the difference is below zero
   const isNewerThan = (wait: number) => timeStamp - tap.changedAt < wait
   if (touched.closest(knownAtAGlance)) return isNewerThan(TIME_TO_RECOGNISE)
-  if (!touched.closest(decides)) return false
+  if (!touched.closest(decidingControls)) return false
   // a popup has closed, and the user knows what it covered
   return tap.seen.includes(touched)
     ? isNewerThan(TIME_TO_RECOGNISE) || timeStamp - tap.at < TIME_TO_READ
@@ -83,20 +83,20 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
 function remember({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
   forget()
   const thing = thingOf(target as Element)
-  last = { x, y, at, thing, seen: document.elementsFromPoint(x, y), thingNow: thing, changedAt: at }
+  lastTap = { x, y, at, thing, seen: document.elementsFromPoint(x, y), thingNow: thing, changedAt: at }
   watching = setInterval(look, WATCH_EVERY)
 }
 
 function look() {
   const at = performance.now()
-  const thingNow = thingOf(document.elementFromPoint(last!.x, last!.y))
-  if (thingNow !== last!.thingNow) Object.assign(last!, { thingNow, changedAt: at })
-  else if (at - last!.at > WATCH_FOR) forget()
+  const thingNow = thingOf(document.elementFromPoint(lastTap!.x, lastTap!.y))
+  if (thingNow !== lastTap!.thingNow) Object.assign(lastTap!, { thingNow, changedAt: at })
+  else if (at - lastTap!.at > WATCH_FOR) forget()
 }
 
 function forget() {
   clearInterval(watching)
-  last = undefined
+  lastTap = undefined
 }
 
 const thingOf = (element: Element | null): Thing =>

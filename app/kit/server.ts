@@ -1,6 +1,6 @@
 /** The address of the server. The packed app for Android and iOS has it in its page; a web app has come from there. */
-const named = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="server"]')
-const server = (named?.content ?? '').replace(/\/+$/, '')
+const serverTag = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="server"]')
+const server = (serverTag?.content ?? '').replace(/\/+$/, '')
 
 /** The packed app must ask the server for its settings; a web app has them in its page. */
 export const isPacked = server !== ''

@@ -9,7 +9,7 @@ const extensions: Record<string, string> = { 'image/jpeg': 'jpg', 'image/png': '
 
 let lastPicture: Promise<unknown> = Promise.resolve()
 
-/** Waits for the picture before: several large photos at once freeze a phone. A gif or unreadable file stays as it is. */
+/** Shrinks one picture after the other: several at once freeze a phone. A gif or unreadable file stays as it is. */
 export function shrink(file: File): Promise<File> {
   const smaller = lastPicture.then(() => shrinkOne(file)).catch(() => file)
   lastPicture = smaller
@@ -23,7 +23,7 @@ async function shrinkOne(file: File): Promise<File> {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height))
   const keepsType = file.type in extensions
   if (keepsType && scale === 1 && file.size <= SMALL_FILE) return withFittingName(file, file.name)
-  const canvas = drawn(picture, picture.width * scale, picture.height * scale)
+  const canvas = drawOnCanvas(picture, picture.width * scale, picture.height * scale)
   const type = keepsType ? file.type : isSeeThrough(picture) ? 'image/png' : 'image/jpeg'
   picture.close()
   const smaller = await fileOf(canvas, type, file.name)
@@ -34,7 +34,7 @@ async function shrinkOne(file: File): Promise<File> {
 const read = async (file: File) =>
   typeof createImageBitmap === 'function' ? createImageBitmap(file).catch(() => undefined) : undefined
 
-function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasElement {
+function drawOnCanvas(picture: ImageBitmap, width: number, height: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), {
     width: Math.round(width),
     height: Math.round(height),
@@ -47,7 +47,7 @@ function drawn(picture: ImageBitmap, width: number, height: number): HTMLCanvasE
 const SAMPLE_SIDE = 64
 
 const isSeeThrough = (picture: ImageBitmap) =>
-  drawn(picture, SAMPLE_SIDE, SAMPLE_SIDE)
+  drawOnCanvas(picture, SAMPLE_SIDE, SAMPLE_SIDE)
     .getContext('2d')!
     .getImageData(0, 0, SAMPLE_SIDE, SAMPLE_SIDE)
     .data.some((value, at) => at % 4 === 3 && value < 255)

@@ -93,7 +93,7 @@ async function loadAgain(route: string, error: any): Promise<Component> {
 
 let stopWanting = () => {}
 
-/** The user no longer waits for a page. The app's first page goes on loading. */
+/** Called when the user no longer waits for a page. The app's first page goes on loading. */
 export const stopLoading = () => void (topPage() && stopWanting())
 
 function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
@@ -132,13 +132,13 @@ export function closeTo(to: number): boolean {
 /** The page on which the user has signed out goes on. All others hold his data, and are made anew when next seen. */
 export function renewPages() {
   const front = topPage()
-  const renewed = (page: Page): Page => {
+  const renewPage = (page: Page): Page => {
     const { route, options, component } = page
     return page === front ? page : { route, options, component, key: ++lastKey }
   }
   for (const [route, page] of [...tabPages]) {
-    if (route === shown.tab) tabPages.set(route, renewed(page))
+    if (route === shown.tab) tabPages.set(route, renewPage(page))
     else tabPages.delete(route)
   }
-  pagesOverTab.splice(0, pagesOverTab.length, ...pagesOverTab.map(renewed))
+  pagesOverTab.splice(0, pagesOverTab.length, ...pagesOverTab.map(renewPage))
 }

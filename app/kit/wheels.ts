@@ -59,15 +59,15 @@ function dragWheel(event: PointerEvent) {
   addEventListener('pointerup', end, { once: true })
 }
 
-let typed = { wheel: undefined as Element | undefined, digits: '' }
+let lastTyped = { wheel: undefined as Element | undefined, digits: '' }
 
 /** The user types 2026-6-5 8:30 or 202606050830. A sign, or a full number of digits, leads to the next wheel. */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)
   const isDigit = /^\d$/.test(key)
   if (!wheel || !(isDigit || /^[-./: ]$/.test(key))) return false
-  const before = typed.wheel === wheel ? typed.digits : ''
-  const digits = isDigit ? before + key : before
+  const earlierDigits = lastTyped.wheel === wheel ? lastTyped.digits : ''
+  const digits = isDigit ? earlierDigits + key : earlierDigits
   const items = [...wheel.querySelectorAll<HTMLElement>(ITEM)]
   const isFull = !isDigit || digits.length === items[0]?.textContent!.length
   const exact = digits && items.find(({ textContent }) => Number(textContent) === Number(digits))
@@ -76,7 +76,7 @@ export function typeOn(target: Element, key: string): boolean {
     chosen.click()
     focusOn(chosen)
   }
-  typed = { wheel, digits: isFull ? '' : digits }
+  lastTyped = { wheel, digits: isFull ? '' : digits }
   if (isFull && chosen) focusNextWheel(wheel)
   return true
 }

@@ -1,9 +1,9 @@
 import type { Life } from './life.ts'
 
 /** The drafts that this window has locked: only one window of the browser may write into a draft. */
-const locked = new Set<string>()
+const lockedDrafts = new Set<string>()
 /** The drafts that this window tries to lock. If two windows try at once, the higher random number (`lot`) wins. */
-const trying = new Map<string, { lot: number; lose: () => void }>()
+const draftsBeingLocked = new Map<string, { lot: number; lose: () => void }>()
 let channel: BroadcastChannel | undefined
 
 /** If no other window objects within this time, the draft is free. A window in the background answers slowly. */
@@ -14,8 +14,8 @@ function openChannel(): BroadcastChannel | undefined {
   if (channel) return channel
   channel = new BroadcastChannel('held')
   channel.addEventListener('message', ({ data: { wants, lot, keeps } }) => {
-    const mine = trying.get(wants ?? keeps)
-    const isTaken = locked.has(wants) || (wants && mine && mine.lot > lot)
+    const mine = draftsBeingLocked.get(wants ?? keeps)
+    const isTaken = lockedDrafts.has(wants) || (wants && mine && mine.lot > lot)
     if (isTaken) channel!.postMessage({ keeps: wants })
     else mine?.lose()
   })
@@ -25,22 +25,22 @@ function openChannel(): BroadcastChannel | undefined {
 /** Locks a draft without asking the other windows. The lock ends with the page to which `life` belongs. */
 export function lock(name: string, life: Life) {
   openChannel()
-  locked.add(name)
-  life.onEnd(() => locked.delete(name))
+  lockedDrafts.add(name)
+  life.onEnd(() => lockedDrafts.delete(name))
 }
 
 /** Locks the draft for this window, unless another one has locked it or the page is closed meanwhile. */
 export async function tryToLock(name: string, life: Life): Promise<boolean> {
   const toOthers = openChannel()
-  if (life.ended || locked.has(name) || trying.has(name)) return false
+  if (life.ended || lockedDrafts.has(name) || draftsBeingLocked.has(name)) return false
   const isFree = await new Promise<boolean>((resolve) => {
     const lot = Math.random()
-    trying.set(name, { lot, lose: () => resolve(false) })
+    draftsBeingLocked.set(name, { lot, lose: () => resolve(false) })
     toOthers?.postMessage({ wants: name, lot })
     life.onEnd(() => resolve(false))
     setTimeout(() => resolve(true), OBJECT_WITHIN)
   })
-  trying.delete(name)
+  draftsBeingLocked.delete(name)
   if (isFree) lock(name, life)
   return isFree
 }

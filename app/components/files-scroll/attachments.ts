@@ -19,15 +19,15 @@ const attachmentOf = (file: File, path: string): Attachment => ({
   Type: extensionOf(file.name) || '.NUL',
 })
 
-/** Resolves the files that are small enough, and tells the user which are not. */
+/** Tells the user which files are too large, and returns the others. */
 export async function withinLimit(files: File[], limit: number, what: '上传' | '发送', sizeOf = megabytes) {
-  const isRefused = (file: File) => sizeOf(file.size) >= limit
-  const refused = files.filter(isRefused)
-  if (refused.length) {
-    const content = refused.map(({ name }) => `${name} 超过 ${limit} MB限制，无法${what}！`).join('\n')
+  const isTooLarge = (file: File) => sizeOf(file.size) >= limit
+  const largeFiles = files.filter(isTooLarge)
+  if (largeFiles.length) {
+    const content = largeFiles.map(({ name }) => `${name} 超过 ${limit} MB限制，无法${what}！`).join('\n')
     await modal({ title: '提示', content, showCancel: false })
   }
-  return files.filter((file) => !isRefused(file))
+  return files.filter((file) => !isTooLarge(file))
 }
 
 export interface Uploaded {
@@ -37,13 +37,13 @@ export interface Uploaded {
 
 /** `progress` gets the uploaded part of all files together, 0 to 1. */
 export async function uploadAll(files: File[], progress: (part: number) => void): Promise<Uploaded> {
-  const arrived = files.map(() => 0)
+  const uploadedBytes = files.map(() => 0)
   const total = files.reduce((sum, { size }) => sum + size, 0) || 1
   const results = await Promise.allSettled(
     files.map((file, place) =>
       upload(file, file.name, (part) => {
-        arrived[place] = part * file.size
-        progress(arrived.reduce((sum, size) => sum + size, 0) / total)
+        uploadedBytes[place] = part * file.size
+        progress(uploadedBytes.reduce((sum, size) => sum + size, 0) / total)
       }),
     ),
   )

@@ -70,22 +70,26 @@ function drawWords(pen: Pen, placard: PosterTexts, { width, height, unit }: Size
   Object.assign(pen, { fillStyle: 'rgb(255 255 255 / 90%)', textBaseline: 'middle', textAlign: 'center' })
   const anchor = width - pen.measureText(nickName!).width - size
   const sign = { from: width * 0.05 + unit * 0.29, to: width - size / 2 }
-  centred(pen, nickName!, { ...sign, anchor, y: height - 3 * step })
+  writeCentred(pen, nickName!, { ...sign, anchor, y: height - 3 * step })
   pen.font = `bold ${size}px ${FONT}`
-  centred(pen, userName!, { ...sign, anchor, y: height - 2 * step })
+  writeCentred(pen, userName!, { ...sign, anchor, y: height - 2 * step })
   pen.font = `${size}px ${FONT}`
-  centred(pen, groupName!, { ...sign, anchor: width - pen.measureText(groupName!).width / 2 - size, y: height - step })
+  writeCentred(pen, groupName!, {
+    ...sign,
+    anchor: width - pen.measureText(groupName!).width / 2 - size,
+    y: height - step,
+  })
 }
 
 interface Place {
   anchor: number
   y: number
-  /** The text stays between these: the QR code at the left and the picture's right edge. */
+  /** The text stays between the QR code at its left and the picture's right edge. */
   from: number
   to: number
 }
 
-function centred(pen: Pen, text: string, { anchor, y, from, to }: Place) {
+function writeCentred(pen: Pen, text: string, { anchor, y, from, to }: Place) {
   const half = Math.min(pen.measureText(text).width, to - from) / 2
   pen.fillText(text, Math.min(Math.max(anchor, from + half), to - half), y, half * 2)
 }

@@ -10,7 +10,7 @@ export function partsOf(row: any, { items = [] }: Pick<Column, 'items'>): string
 const nameOf = (value: unknown, { source }: ColumnItem) =>
   source?.find(({ _id }) => String(_id) === String(value))?.name ?? value
 
-/** A name alone. If numbers or other words stand beside it, the app cannot tell which fields they belong to. */
+/** Matches a name alone. If numbers or other words stand beside it, the app cannot tell which fields they belong to. */
 const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
 
 /** The user pastes a list from another program, which often has only the names of people, papers or skills. */

@@ -3,16 +3,16 @@ import { formatDate } from '#model/dates.ts'
 
 interface Kind {
   timed: boolean
-  shown: string
-  stored: (time: number) => unknown
+  pattern: string
+  toStored: (time: number) => unknown
 }
 
 const text = (pattern: string) => (time: number) => formatDate(time, pattern).data
 
 const kinds: Record<string, Kind> = {
-  calendar: { timed: true, shown: 'YYYY-MM-DD hh:mm', stored: (time) => time },
-  datetime: { timed: true, shown: 'YYYY-MM-DD hh:mm', stored: text('YYYY-MM-DD hh:mm:ss') },
-  date: { timed: false, shown: 'YYYY-MM-DD', stored: text('YYYY-MM-DD') },
+  calendar: { timed: true, pattern: 'YYYY-MM-DD hh:mm', toStored: (time) => time },
+  datetime: { timed: true, pattern: 'YYYY-MM-DD hh:mm', toStored: text('YYYY-MM-DD hh:mm:ss') },
+  date: { timed: false, pattern: 'YYYY-MM-DD', toStored: text('YYYY-MM-DD') },
 }
 
 export const kindOf = (type: string): Kind => kinds[type] ?? kinds.calendar!

@@ -9,7 +9,7 @@ export interface Wheels {
 
 const digits = (...values: number[]) => values.map((value) => String(value).padStart(2, '0'))
 
-/** Some records hold 0 where they have no time. */
+/** Some records hold 0 for a missing time. */
 export const timeIn = (value: unknown): number | undefined => {
   const time = value ? timeOf(value) : NaN
   return Number.isNaN(time) ? undefined : time

@@ -7,15 +7,15 @@ const FILLERS = [/^(.{2}市)\1/, /^(重庆市)县(?=.)/, /^(.+省)省直辖县/,
 export const shownPlace = (value: unknown): string =>
   FILLERS.reduce((text, filler) => text.replace(filler, '$1'), String(value || ''))
 
-/** Where the wheels begin. Old texts may lack the city, or name it twice. */
+/** The regions at which the wheels begin. Old texts may lack the city, or name it twice. */
 export function codesOf(text: string, regions: Region[]): string[] {
   const place = shownPlace(text)
   const province = regions.find((region) => place.startsWith(region.text))
   if (!province) return []
-  const rest = place.slice(province.text.length)
+  const afterProvince = place.slice(province.text.length)
   for (const city of province.children ?? []) {
-    const afterCity = rest.startsWith(city.text) ? rest.slice(city.text.length) : undefined
-    const district = city.children?.find((one) => one.text === (afterCity ?? rest))
+    const afterCity = afterProvince.startsWith(city.text) ? afterProvince.slice(city.text.length) : undefined
+    const district = city.children?.find((one) => one.text === (afterCity ?? afterProvince))
     if (district) return [province.value, city.value, district.value]
     if (afterCity !== undefined) return [province.value, city.value]
   }
