@@ -2,7 +2,7 @@ import type { Component } from 'vue'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import type { LineMaking } from '#app/components/edit-master/made.ts'
+import type { LineMaking } from '#app/components/edit-master/line-making.ts'
 import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 

@@ -5,7 +5,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { radioDefault } from '#app/common/record/default-mark.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** Only one record can be the default. Resolves false if the old one kept its mark: the form then stays open. */
+/** Only one record can be the default. Returns false if the old one kept its mark: the form then stays open. */
 export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,
@@ -22,6 +22,6 @@ export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
   const takesGoods = detail?.symbols && quote?.cardNumBoxshow
   if (takesGoods && !lines?.length) toast('没有商品')
   if (!Array.isArray(lines) || !hasQuantities(detail?.tb_options?.columns ?? [])) return
-  const uncounted = lines.flatMap(({ quantity }, at) => (toNumber(quantity) ? [] : at + 1))
-  if (uncounted.length) toast(`第${uncounted.join('、')}项没有数量`)
+  const placesWithoutQuantity = lines.flatMap(({ quantity }, at) => (toNumber(quantity) ? [] : at + 1))
+  if (placesWithoutQuantity.length) toast(`第${placesWithoutQuantity.join('、')}项没有数量`)
 }

@@ -22,8 +22,8 @@ const stock = (existCount?: number) =>
 const counted = { isStatistics: '1', unit: '张' }
 
 test.each([
-  ['all there is', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
-  ['one more', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
+  ['all goods in stock', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
+  ['one piece more than there is', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
   ['what has come in since the line was picked', { quantity: 8 }, { ...counted, existCount: 5 }, 8, 100],
   ['more than was there, when the server does not answer', { quantity: 8 }, { ...counted, existCount: 5 }, 8],
   [
@@ -34,7 +34,7 @@ test.each([
   ],
   ['goods whose stock is not counted', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
   ['the most that can be written', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
-  ['more than that', { quantity: 1e15 }, {}, 0],
+  ['more than can be written', { quantity: 1e15 }, {}, 0],
 ])('a delivery of %s', async (_, line: Doc, productId, quantity, stockNow?: number) => {
   vi.mocked(toast).mockClear()
   stock(stockNow)
@@ -56,7 +56,7 @@ test('the sale price follows a changed purchase price, and the user reads what i
   const goods: Doc = { buyPrice: 10, unitPrice: 12 }
   const fa = { tb_options, headArr: heads(tb_options.columns), opid: 'id' }
   const editor: any = { ...editorState(new Life()), fa, myCol: goods, focusedField: () => '' }
-  for (const [kind, buyPrice, unitPrice, said] of [
+  for (const [kind, buyPrice, unitPrice, toasts] of [
     ['valueCheck', 10, 12, 0],
     ['calculate', '', 12, 0],
     ['calculate', '2', 3, 0],
@@ -67,7 +67,7 @@ test('the sale price follows a changed purchase price, and the user reads what i
   ] as const) {
     goods.buyPrice = buyPrice
     calculate(editor, [6, kind, goods, 'buyPrice'])
-    expect([goods.unitPrice, vi.mocked(toast).mock.calls.length]).toEqual([unitPrice, said])
+    expect([goods.unitPrice, vi.mocked(toast).mock.calls.length]).toEqual([unitPrice, toasts])
   }
   expect(toast).toHaveBeenCalledWith('销售价随采购价由 12 改为 30')
 })

@@ -1,4 +1,4 @@
-/** After a changed field: works out the record's amounts, and checks that there is enough in stock. */
+/** After the user has changed a field of a form: works out the amounts, and checks that there is enough in stock. */
 import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
@@ -14,16 +14,16 @@ import { rememberOwnPrice, tellReplacedPrice } from './price.ts'
 import { refill } from '#app/common/record/record.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 
-/** `heard` is what a field reports: "calculate" while the user types, "valueCheck" when he leaves it. */
-export function calculate(editor: Editor, heard: MainEvent) {
+/** Fields report "calculate" while the user types, and "valueCheck" when he leaves them. */
+export function calculate(editor: Editor, report: MainEvent) {
   const { fa, myCol } = editor
-  const [index, kind, about, field] = heard
-  // the amounts have followed each key: once more, when he leaves the field, would overwrite what he types next
+  const [index, kind, subject, field] = report
+  // the amounts have followed each key: working them out again now would overwrite what the user types next
   const typedField = kind === 'valueCheck' ? '' : field
-  const event: MainEvent = [index, kind, about, typedField]
+  const event: MainEvent = [index, kind, subject, typedField]
   refill(myCol, columnsOf(fa), editor.focusedField())
   // a field that holds a list reports the list in place of the record
-  const record: Doc = Array.isArray(about) ? myCol : about
+  const record: Doc = Array.isArray(subject) ? myCol : subject
   const isGoodsLine = fa.symbols !== undefined && idsOf(fa).includes('conUnit') && !modeOf(fa.opid).namesNoGoods
   if (isGoodsLine) convert(editor, event, record)
   const { unitPrice } = record
@@ -56,23 +56,23 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   const [, , , typedField] = event
   const columns = idsOf(fa)
   // the user has just emptied a field: if he leaves it so, it gets its default back
-  const filled = { ...record }
-  refill(filled, columnsOf(fa))
+  const withDefaults = { ...record }
+  refill(withDefaults, columnsOf(fa))
   // what follows from the field that he has just left must not overwrite the amount that he is typing
   const changed = editor.focusedField() === 'amount' ? 'amount' : typedField
-  Object.assign(record, amountsOf(filled, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
+  Object.assign(record, amountsOf(withDefaults, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** Resolves true when it has emptied a quantity that is not in stock. */
+/** Returns whether it has emptied a quantity that is not in stock. */
 export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
   const isRefused = await stillLacks(editor.fa.quote, goods, () => {
-    const taken = difference(line.quantity, line.oldQuantity)
+    const addedQuantity = difference(line.quantity, line.oldQuantity)
     // a stored line may keep what it took, even if the stock is below 0
-    return String(goods.isStatistics) === '1' && taken > 0 && difference(goods.existCount, taken) < 0
+    return String(goods.isStatistics) === '1' && addedQuantity > 0 && difference(goods.existCount, addedQuantity) < 0
   })
   if (isRefused) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)

@@ -9,11 +9,11 @@ const STAFF_FORM = '/pages/tabbar/tabbar-5/group/personnel/staff/Edit'
 
 export function explainMissingStaff(editor: Editor): string {
   if (!ownRights('T_staff').add) return '您还没有员工资料，不能申请。请联系管理员添加'
-  editor.addOwnStaffRecord = () => enterHimself(editor)
+  editor.addOwnStaffRecord = () => openOwnStaffForm(editor)
   return '您还没有员工资料，添加后即可申请'
 }
 
-function enterHimself(editor: Editor) {
+function openOwnStaffForm(editor: Editor) {
   const { nickname } = da.userInfo
   da.tempData = { nickname, nickname_fid: da.uid, tbname: 'T_friend' }
   void href(`${STAFF_FORM}?id=${da.gid}&back=1&str=${encodeURIComponent(nickname)}&friend=${da.uid}`)

@@ -132,6 +132,6 @@ test.each([
   [{ late: '十' }, 'late'],
   [{ price: '', name: '三块' }, undefined],
   [{ cost: '10%' }, undefined],
-])('of %j the user has to correct %j', (record, id) => {
+])('of the record %j the user has to correct the field %j', (record, id) => {
   expect(unreadableNumber(record, numbered)?.id).toBe(id)
 })

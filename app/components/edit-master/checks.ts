@@ -16,9 +16,9 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
 import { recalculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
-import { lacksLines, updateLines } from './made.ts'
+import { lacksLines, updateLines } from './line-making.ts'
 
-/** Checks or fills the fields from one place to another, in turn: a later one may need what an earlier one gets. */
+/** Checks or fills the fields between two places one by one: a later field may need the value of an earlier one. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
   const columns = columnsOf(editor.fa)
   for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++)
@@ -34,7 +34,7 @@ export async function repeatChecks(editor: Editor) {
   tellErrors(editor)
 }
 
-/** Waits for the checks and uploads that are under way. Resolves whether the form accepts every value. */
+/** Waits for the checks and uploads that are under way. Returns whether the form accepts every value. */
 export async function finishAndCheck(editor: Editor, runsAllChecks = false): Promise<boolean> {
   const { myCol: record, refusals } = editor
   const columns = columnsOf(editor.fa)
@@ -44,9 +44,9 @@ export async function finishAndCheck(editor: Editor, runsAllChecks = false): Pro
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
   if (editor.refusals === refusals) await repeatChecks(editor)
   if (refill(record, columns)) recalculate(editor)
-  const wrong = unreadableNumber(record, columns) ?? emptiedField(editor)
-  if (wrong) editor.form()?.scrollToField(wrong.id)
-  if (editor.refusals !== refusals || wrong || lacksLines(editor)) return false
+  const wrongField = unreadableNumber(record, columns) ?? emptiedField(editor)
+  if (wrongField) editor.form()?.scrollToField(wrongField.id)
+  if (editor.refusals !== refusals || wrongField || lacksLines(editor)) return false
   if (runsAllChecks) await runChecks(editor, 0, Infinity, 'check')
   tellErrors(editor)
   return editor.refusals === refusals
@@ -64,28 +64,28 @@ export const unreadableNumber = (record: Doc, columns: Column[]): Column | undef
 
 /** A check has emptied a field that had a stored value. The user is told once, before he saves over that value. */
 function emptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField }: Editor): Column | undefined {
-  const lost = columnsOf(fa).find(
+  const emptiedColumn = columnsOf(fa).find(
     ({ id }) => emptiedByChecks.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''),
   )
   emptiedByChecks.clear()
-  if (!lost) return undefined
-  leadToField(lost.id)
-  toast(`${lost.title} 还是空的，再次保存会清除原来的“${loaded[lost.id]}”`)
-  return lost
+  if (!emptiedColumn) return undefined
+  leadToField(emptiedColumn.id)
+  toast(`${emptiedColumn.title} 还是空的，再次保存会清除原来的“${loaded[emptiedColumn.id]}”`)
+  return emptiedColumn
 }
 
 async function checkValue(editor: Editor, ind: number, call: CheckCall) {
-  const given = defaultsFor(editor, ind)
-  if (!runsOn(call.name, 'check', given.str)) return void editor.checksToRepeat.delete(call)
+  const parameters = defaultsFor(editor, ind)
+  if (!runsOn(call.name, 'check', parameters.str)) return void editor.checksToRepeat.delete(call)
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
   const { id, type } = column
   // a stored record gets its old number back when a new one is refused: people know it by that
   const oldNumber = numberingOf(column) && record._id ? editor.loaded[id] : undefined
-  if (oldNumber && given.str === oldNumber) return void editor.checksToRepeat.delete(call)
-  const answer = await runCheck(editor, call, given)
+  if (oldNumber && parameters.str === oldNumber) return void editor.checksToRepeat.delete(call)
+  const answer = await runCheck(editor, call, parameters)
   // the user may have typed something else meanwhile
-  if (!answer || answer.result || record[id] !== given.str) return
+  if (!answer || answer.result || record[id] !== parameters.str) return
   noteError(editor, ind, answer.msg)
   record[id] = oldNumber || (fieldOf(type).numeric ? 0 : '')
   editor.emptiedByChecks.add(id)
@@ -97,12 +97,16 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const { id } = columnsOf(fa)[ind]!
   // the user has emptied the number to type one of his own
   if (id === editor.focusedField()) return
-  const given = defaultsFor(editor, ind)
-  const before = record[id]
-  const source = sourceOf(call, given)
+  const parameters = defaultsFor(editor, ind)
+  const oldValue = record[id]
+  const source = sourceOf(call, parameters)
   const isOutdated = isMadeByForm(editor, id) && source !== sources[id]
-  if (!runsOn(call.name, 'fill', isOutdated ? '' : before)) return
-  const answer = await runCheck(editor, call, isOutdated ? { ...given, myCol: { ...record, [id]: '' } } : given)
+  if (!runsOn(call.name, 'fill', isOutdated ? '' : oldValue)) return
+  const answer = await runCheck(
+    editor,
+    call,
+    isOutdated ? { ...parameters, myCol: { ...record, [id]: '' } } : parameters,
+  )
   const isNumber = makesNumber(call)
   if (answer && !answer.result) {
     // numbers are made of the record's name, which the user may not have typed yet
@@ -110,7 +114,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
     // a missing number stops no save: the server then makes one
     if (!isNumber) repeatBeforeSave(editor, call)
   }
-  if (record[id] !== before || !(answer?.result || isOutdated)) return
+  if (record[id] !== oldValue || !(answer?.result || isOutdated)) return
   record[id] = answer?.result ? answer.data : ''
   if (!isNumber) return
   generated[id] = record[id]
@@ -122,12 +126,12 @@ const makesNumber = ({ name }: CheckCall) => checkNamed(name)?.fills === 'ifEmpt
 const isMadeByForm = ({ myCol, generated, loaded }: Editor, id: string) =>
   Boolean(myCol[id]) && myCol[id] === generated[id] && myCol[id] !== loaded[id]
 
-async function runCheck(editor: Editor, call: CheckCall, given: Partial<CheckParameters>) {
+async function runCheck(editor: Editor, call: CheckCall, parameters: Partial<CheckParameters>) {
   editor.checksToRepeat.delete(call)
   try {
-    return await callByName(call, given)
+    return await callByName(call, parameters)
   } catch (reason) {
-    // a failed request has told the user, and rejects with false
+    // if a request has failed, the user has been told, and the reason is `false`
     if (reason) console.error(reason)
     if (makesNumber(call)) return undefined
     repeatBeforeSave(editor, call)

@@ -77,11 +77,11 @@ export async function passLine(editor: Editor, command: string) {
     if (!hasPrice) return false
     // a line that settles a debt needs an amount; goods and people owe nothing
     const settlesNothing = isRecord(productId) && worthOf(productId) !== undefined && !toNumber(amount)
-    const wrong = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
-    if (!wrong) return false
+    const wrongField = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
+    if (!wrongField) return false
     const isGift = isNumeric(unitPrice) && toNumber(unitPrice) === 0 && areGoods(columnsOf(editor.fa))
     toast(isGift ? `数值有误。${GIFT}` : '数值有误')
-    editor.leadToField(wrong)
+    editor.leadToField(wrongField)
     return true
   })
 }

@@ -11,7 +11,7 @@ import { getStorage, keysUnder, removeStorage, setStorage } from '#app/kit/stora
 import { deepCopy } from '#app/common/data/copy.ts'
 import { afterSave } from './after-save.ts'
 import type { Editor } from './editor.ts'
-import { bothChanged, mergeIntoForm } from './reload.ts'
+import { describeConflicts, mergeIntoForm } from './reload.ts'
 import { modeOf } from './modes.ts'
 import { isTyped } from '#app/common/record/record.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
@@ -39,13 +39,13 @@ function keyOf({ fa, $page: { route, options } }: Editor) {
 }
 
 /** What the user has begun on a Friday is still there after the holidays. */
-const KEPT_FOR = 7 * DAY
-const isFresh = ({ at }: Draft) => now() - at <= KEPT_FOR
+const DRAFT_LIFETIME = 7 * DAY
+const isFresh = ({ at }: Draft) => now() - at <= DRAFT_LIFETIME
 
 export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)
 
-/** When the app goes out of sight, the form closes, or a save is sent. */
+/** Runs when the app goes out of sight, when the form closes, and when a save is sent. */
 export function keepDraft(editor: Editor) {
   forgetOldDrafts()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
@@ -71,7 +71,7 @@ export function endDraft(editor: Editor) {
 /** A form that is still loading has not read its draft. */
 const forgetDraft = (editor: Editor) => void (editor.ready && storeDraft(editor))
 
-/** Several windows may have the same form open, each with its own draft. Without a `draft` this form's is removed. */
+/** Several windows may have the same form open, each with its own draft. Without `draft` the form's own is removed. */
 function storeDraft(editor: Editor, draft?: Draft) {
   const others = draftsOf(editor).filter(([key]) => key !== editor.formKey)
   const drafts = draft ? [...others, [editor.formKey, draft]] : others
@@ -85,8 +85,8 @@ const draftsOf = (editor: Editor): [string, Draft][] =>
 
 /** The user's newest draft that no open form has, in this window or another. */
 async function findDraft(editor: Editor): Promise<Draft | undefined> {
-  const own = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
-  for (const [key, draft] of own.sort(([, one], [, other]) => other.at - one.at))
+  const ownDrafts = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
+  for (const [key, draft] of ownDrafts.sort(([, one], [, other]) => other.at - one.at))
     if (await tryToLock(key, editor.$life)) {
       editor.formKey = key
       return draft
@@ -94,29 +94,29 @@ async function findDraft(editor: Editor): Promise<Draft | undefined> {
   return undefined
 }
 
-/** Resolves "filled" when the draft is now on a form for a new record, and "over" when this form closes. */
+/** Returns "filled" if the draft is now on a form for a new record, and "over" if this form closes. */
 export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | undefined> {
   if (!isRestorable(editor)) return undefined
   const draft = await findDraft(editor)
   if (!draft) return undefined
   const { fa, myCol } = editor
   const { record, generated, sources, memory } = draft
-  const last = unansweredSave(record) && (await askForLastSave({ fa, generated }, record))
+  const lastSave = unansweredSave(record) && (await askForLastSave({ fa, generated }, record))
   // the user has closed the form meanwhile: the next one gets the draft
   if (editor.$life.ended) return 'over'
-  if (last && !last.isChanged) {
+  if (lastSave && !lastSave.isChanged) {
     storeDraft(editor)
     toast(`之前的内容已经保存：${describeRecords([record], fa)}`)
     await afterSave(fa, record)
     editor.reopenPage()
     return 'over'
   }
-  const before = last?.stored ?? draft.before
+  const before = lastSave?.stored ?? draft.before
   if (before && myCol._id === record._id) return restoreChanges(editor, { before, record })
   // the draft changes a stored record, and this form is for a new one: the user decides
-  const goesOn = !before || (await wantsToContinue(editor, record))
-  if (goesOn === false) return void storeDraft(editor)
-  const hasGoneBack = goesOn === undefined
+  const wantsDraft = !before || (await wantsToContinue(editor, record))
+  if (wantsDraft === false) return void storeDraft(editor)
+  const hasGoneBack = wantsDraft === undefined
   if (hasGoneBack) {
     void editor.$page.leave()
     return 'over'
@@ -140,8 +140,8 @@ const wantsToContinue = ({ fa }: Editor, record: Doc) =>
 /** A colleague may have changed the record since the draft was made. */
 function restoreChanges(editor: Editor, { before, record }: Required<Pick<Draft, 'before' | 'record'>>): undefined {
   if (editor.locked) return undefined
-  const both = mergeIntoForm(editor, { before, mine: record, theirs: deepCopy(editor.myCol) })
-  if (both.length) void modal({ title: '提示', content: bothChanged(both), showCancel: false })
+  const conflicts = mergeIntoForm(editor, { before, mine: record, theirs: deepCopy(editor.myCol) })
+  if (conflicts.length) void modal({ title: '提示', content: describeConflicts(conflicts), showCancel: false })
   else toast('已恢复上次没有保存的内容')
   return undefined
 }

@@ -8,7 +8,7 @@ import type { LateAnswer } from '#app/common/record/setSave.ts'
 import type { Life } from '#app/kit/life.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { Pending } from '#app/kit/pending.ts'
-import type { LineMaking, Made } from './made.ts'
+import type { LineMaking, Made } from './line-making.ts'
 
 export const editorState = (life: Life) => ({
   /** The record on the form. */

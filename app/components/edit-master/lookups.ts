@@ -20,9 +20,9 @@ function prepareLookup(column: Column, fa: PageData) {
   // the page on which the user adds a missing record, unless several pages show the table
   if (otherPlaces.length === 1) column.goToURL = `/${otherPlaces[0]!.route}/Edit?id=`
   column.datar ??= { tbname: fa.tbname, M_action: 'ChaXun', matchObj: {}, projectObj: fa.Colr, page: 1, pageSize: 20 }
-  const searched = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns
-  if (!searched?.length) return
-  const [titles, ids] = heads(searched)
+  const searchedColumns = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns
+  if (!searchedColumns?.length) return
+  const [titles, ids] = heads(searchedColumns)
   column.colArr = [titles, ids]
   column.placeholder = `搜:${titles[0]} ${titles[1] ?? ''}...`
 }

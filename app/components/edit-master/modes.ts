@@ -1,4 +1,4 @@
-/** How a form gets its record, and what else differs, by the option in its page's address, such as `Edit?_id=…`. */
+/** The option in the address of a form, for example `Edit?_id=…`, decides how the form gets its record. */
 import { DAY, now } from '#model/clock.ts'
 import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
@@ -16,7 +16,7 @@ import { loadRecord, requestFor } from './load.ts'
 import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 
 interface Mode {
-  /** Resolves the record, or the text that stands in place of the form when there is none. */
+  /** Returns the record, or the text that the user reads in place of the form. */
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
   /** The right that the user needs: none for his own record, nor for a line, whose record's form has checked it. */
   needs?: 'add' | 'edit'
@@ -97,10 +97,10 @@ function pieceWork(editor: Editor) {
   const record = fillDefaults(fa.Col as Doc, columnsOf(fa))
   const template = emptyLine(fa)
   fa.M_action = 'TianJia'
-  const picked: Doc[] = [da.tempData || []].flat()
+  const pickedLines: Doc[] = [da.tempData || []].flat()
   da.tempData = ''
-  record.detail = picked.map((line) => pieceRate(line, deepCopy(template)))
-  if (picked.length) editor.begunWith = ['detail']
+  record.detail = pickedLines.map((line) => pieceRate(line, deepCopy(template)))
+  if (pickedLines.length) editor.begunWith = ['detail']
   return record
 }
 

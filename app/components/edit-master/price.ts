@@ -1,4 +1,4 @@
-/** The sale price follows the purchase price. The user is told when that replaces a sale price of his own. */
+/** The sale price follows the purchase price. The user is told if that replaces a sale price that he has typed. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
@@ -7,12 +7,12 @@ import type { Editor } from './editor.ts'
 
 const titleOf = ({ fa }: Editor, id: string) => columnsOf(fa).find((column) => column.id === id)?.title ?? ''
 
-/** The user types the purchase price, from which the form has just reckoned the sale price: `before` is the old one. */
-export function rememberOwnPrice({ fa, salePrice }: Editor, before: unknown, { unitPrice }: Doc) {
-  if (String(before) === String(unitPrice)) return
+/** The user types the purchase price, from which the form has just worked out the sale price. */
+export function rememberOwnPrice({ fa, salePrice }: Editor, oldPrice: unknown, { unitPrice }: Doc) {
+  if (String(oldPrice) === String(unitPrice)) return
   const byDefault = columnsOf(fa).find(({ id }) => id === 'unitPrice')?.defaultVal
-  const isOwn = toNumber(before) !== 0 && before !== salePrice.reckoned && String(before) !== String(byDefault)
-  if (isOwn) salePrice.replacedOwn ??= before
+  const isTyped = toNumber(oldPrice) !== 0 && oldPrice !== salePrice.reckoned && String(oldPrice) !== String(byDefault)
+  if (isTyped) salePrice.replacedOwn ??= oldPrice
   salePrice.reckoned = unitPrice
 }
 

@@ -25,20 +25,20 @@ export async function reload(editor: Editor, storedId?: string) {
   const theirs = await waitFor(loadRecord(fa, recordFilter(fa, myCol._id))).catch(() => false as const)
   if (!theirs) return theirs === undefined && toast(GONE)
   editor.loaded = deepCopy(theirs)
-  const both = mergeIntoForm(editor, { before: untouched, mine: myCol, theirs })
+  const conflicts = mergeIntoForm(editor, { before: untouched, mine: myCol, theirs })
   editor.untouched = deepCopy(theirs)
-  const told = both.length ? bothChanged(both) : '已重新载入，请核对后再保存'
-  await modal({ title: '提示', content: told, showCancel: false })
+  const message = conflicts.length ? describeConflicts(conflicts) : '已重新载入，请核对后再保存'
+  await modal({ title: '提示', content: message, showCancel: false })
 }
 
-export const bothChanged = (both: string[]) => `双方都改过：\n${both.join('\n')}\n请核对后再保存`
+export const describeConflicts = (conflicts: string[]) => `双方都改过：\n${conflicts.join('\n')}\n请核对后再保存`
 
 export function mergeIntoForm(editor: Editor, versions: Versions): string[] {
   const { fa, myCol } = editor
   const { record, conflicts } = merge(versions, columnsOf(fa), columnsOf(fa.detail))
-  const stored = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
+  const storedLines = new Map(linesOf(versions.theirs).map((line) => [line._id, line]))
   for (const line of linesOf(record))
-    if (AMOUNT_FOLLOWS_FROM.some((id) => line[id] !== stored.get(line._id)?.[id]))
+    if (AMOUNT_FOLLOWS_FROM.some((id) => line[id] !== storedLines.get(line._id)?.[id]))
       Object.assign(line, lineAmounts(line, idsOf(fa.detail), fa.isPieceWork))
   for (const field of Object.keys(myCol)) delete myCol[field]
   Object.assign(myCol, withEmptyLists(fa, record))

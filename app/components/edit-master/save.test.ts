@@ -57,7 +57,7 @@ const loseAnswer = (record: Doc, payload: Doc = {}) =>
 const goOffline = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
 const actions = () => sentSaves().map(({ M_action }) => M_action)
 const failed = (status: number) => () => Promise.reject(new CloudError('', status))
-const told = (on: any) => on.tellPage.mock.calls.map(([, kind]: string[]) => kind)
+const told = (form: any) => form.tellPage.mock.calls.map(([, kind]: string[]) => kind)
 const arrived = { data: { id: 'r1' } }
 
 /** A form that asks for the answer to its last save, in which the record was called `name`. */
@@ -69,7 +69,7 @@ function formWithLostAnswer(name: string, more: Doc = {}) {
   vi.mocked(call)
     .mockReturnValueOnce(new Promise((resolve) => (reply = resolve)))
     .mockResolvedValue({ data: { id: 'r1', updated: 1 } })
-  return { record, on: reactive(editor({ myCol: record, ...more })), reply }
+  return { record, form: reactive(editor({ myCol: record, ...more })), reply }
 }
 
 beforeEach(() => {
@@ -80,29 +80,29 @@ beforeEach(() => {
 })
 
 test('two taps store a new record once, and the server learns which number the form has made', async () => {
-  const on = editor({ generated: { code: 'CGB0' } })
+  const form = editor({ generated: { code: 'CGB0' } })
   const record: Doc = { _id: '', name: '采购部', code: 'CGB0', [RECORD_KEY]: 'k' }
   answers({ id: 'r1' })
-  expect((await Promise.all([saveRecord(on, '', record), saveRecord(on, '', record)]))[0]).toBe(record)
+  expect((await Promise.all([saveRecord(form, '', record), saveRecord(form, '', record)]))[0]).toBe(record)
   expect(sentSaves()).toMatchObject([{ M_action: 'TianJia', contentObj: { name: '采购部', form_numbers: ['code'] } }])
   const { saveKey, contentObj } = sentSaves()[0]!
   expect((contentObj as Doc)[RECORD_KEY]).toBe(saveKey)
   expect(record._id).toBe('r1')
-  expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
+  expect(form.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
 test('after a lost answer a correction changes the stored record', async () => {
-  const on = editor()
+  const form = editor()
   const record: Doc = { _id: '', name: '采够部', code: 'C1' }
   loseAnswer(record, { saveKey: 'k' })
   record.name = '采购部'
   goOffline()
-  await saveRecord(on, '', record)
+  await saveRecord(form, '', record)
   expect(toast).toHaveBeenLastCalledWith(MAYBE_STORED)
   vi.mocked(call).mockClear()
   answers({ id: 'r1' })
   answers({ updated: 1 })
-  await saveRecord(on, '', record)
+  await saveRecord(form, '', record)
   expect(vi.mocked(call).mock.calls[0]).toEqual(['ZSGC', { saveKey: 'k', asks: true }])
   const contentObj = { name: '采购部', [CORRECTS_KEY]: ['k'] }
   expect(sentSaves()).toMatchObject([{ M_action: 'XiuGai', matchObj: { _id: 'r1' }, contentObj }])
@@ -110,13 +110,13 @@ test('after a lost answer a correction changes the stored record', async () => {
 })
 
 test('a save whose answer comes late is sent once, and closes its form', async () => {
-  const on = editor()
+  const form = editor()
   const record: Doc = { _id: '', name: '采购部', code: 'C1' }
   loseAnswer(record)
   answers({ id: 'r1', data: [{ code: 'C2' }] })
-  expect(await saveRecord(on, '', record)).toMatchObject({ _id: 'r1', code: 'C2' })
+  expect(await saveRecord(form, '', record)).toMatchObject({ _id: 'r1', code: 'C2' })
   expect(sentSaves()).toEqual([])
-  expect(on.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
+  expect(form.tellPage).toHaveBeenCalledWith(-1, 'listEvent', record, 'name')
 })
 
 test.each([
@@ -127,57 +127,57 @@ test.each([
 ])(
   'the user taps 保存 while the form asks about his last save, and the record is stored once: the server %s',
   async (_, name, answer, sends, says) => {
-    const { record, on, reply } = formWithLostAnswer(name)
+    const { record, form, reply } = formWithLostAnswer(name)
     vi.mocked(waitFor).mockClear()
-    void finishLastSave(on, { isLeaving: false })
+    void finishLastSave(form, { isLeaving: false })
     await expect.poll(() => call).toHaveBeenCalled()
-    expect([on.phase, on.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
-    const taps = [saveRecord(on, '', record), saveRecord(on, '', record)]
+    expect([form.phase, form.fa.tool.save.check, vi.mocked(waitFor).mock.calls]).toEqual(['typing', true, []])
+    const taps = [saveRecord(form, '', record), saveRecord(form, '', record)]
     expect(waitFor).toHaveBeenCalled()
     reply(answer())
     await Promise.all(taps)
     expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
-    expect([told(on).length, on.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
+    expect([told(form).length, form.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
     expect(vi.mocked(call).mock.calls.filter(([, { asks }]: any) => asks)).toHaveLength(1)
   },
 )
 
-test('back in the network, a form hears that it was stored, and stays open if the user is on another page', async () => {
-  const { on, reply } = formWithLostAnswer('采购部', { $page: { isFront: () => false } })
+test('back in the network, the user reads that his record is stored; from another page he still finds the form', async () => {
+  const { form, reply } = formWithLostAnswer('采购部', { $page: { isFront: () => false } })
   const heard = vi.fn()
   const stop = listen('listEvent', heard)
-  void finishLastSave(on, { isLeaving: false })
+  void finishLastSave(form, { isLeaving: false })
   reply(arrived)
   await expect.poll(() => vi.mocked(toast).mock.calls).toEqual([['操作已完成！']])
   stop()
-  expect([told(on), heard.mock.calls, on.fa.tool.save.check]).toEqual([[], [], true])
+  expect([told(form), heard.mock.calls, form.fa.tool.save.check]).toEqual([[], [], true])
 })
 
 test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
-  const { record, on, reply } = formWithLostAnswer('采购部', { runningUploads: 1 })
-  const saved = saveRecord(on, '', record)
+  const { record, form, reply } = formWithLostAnswer('采购部', { runningUploads: 1 })
+  const saved = saveRecord(form, '', record)
   reply(arrived)
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
 })
 
 test('a lost request for the answer to a save is soon sent again: the user does not wait a minute', async () => {
   vi.useFakeTimers()
-  const { record, on } = formWithLostAnswer('采购部')
+  const { record, form } = formWithLostAnswer('采购部')
   vi.mocked(call).mockResolvedValueOnce(arrived)
-  const saved = saveRecord(on, '', record)
+  const saved = saveRecord(form, '', record)
   await vi.advanceTimersByTimeAsync(10_000)
   vi.useRealTimers()
-  expect([on.phase, await saved]).toMatchObject(['typing', { _id: 'r1' }])
+  expect([form.phase, await saved]).toMatchObject(['typing', { _id: 'r1' }])
 })
 
 test('a user who leaves, and taps the waiting sign away, can stay and save', async () => {
-  const { record, on, reply } = formWithLostAnswer('采够部')
-  const waited = finishLastSave(on, { isLeaving: true })
+  const { record, form, reply } = formWithLostAnswer('采够部')
+  const waited = finishLastSave(form, { isLeaving: true })
   const tapSignAway = vi.mocked(waitFor).mock.lastCall![2]!
   tapSignAway()
   await waited
-  expect(on.phase).toBe('typing')
-  const saved = saveRecord(on, '', record)
+  expect(form.phase).toBe('typing')
+  const saved = saveRecord(form, '', record)
   reply(arrived)
   expect(await saved).toMatchObject({ _id: 'r1' })
   expect(sentSaves()).toMatchObject([{ M_action: 'XiuGai' }])
@@ -185,14 +185,14 @@ test('a user who leaves, and taps the waiting sign away, can stay and save', asy
 
 test.each([
   ['stays in the draft', '_id', [], []],
-  ['is stored all the same, where there is no draft', 'addId', [], ['XiuGai']],
-  ['is stored all the same, where the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
+  ['is stored all the same if there is no draft', 'addId', [], ['XiuGai']],
+  ['is stored all the same if the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
 ])(
   'the user corrects a save that got no answer, saves again and closes the form: his correction %s',
   async (_, opid, begunWith, sends) => {
-    const { record, on, reply } = formWithLostAnswer('采够部', { begunWith, $life: { ended: true } })
-    on.fa.opid = opid
-    const saved = saveRecord(on, '', record)
+    const { record, form, reply } = formWithLostAnswer('采够部', { begunWith, $life: { ended: true } })
+    form.fa.opid = opid
+    const saved = saveRecord(form, '', record)
     reply(arrived)
     await saved
     expect(actions()).toEqual(sends)
@@ -206,27 +206,27 @@ test.each([
   'a delivery whose answer comes late asks the bar to print it, unless the user is leaving: %j',
   async (isLeaving, event) => {
     const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
-    const on = editor({ myCol: record })
-    Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+    const form = editor({ myCol: record })
+    Object.assign(form.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
     goOffline()
-    await saveRecord(on, '', record, true)
+    await saveRecord(form, '', record, true)
     vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
-    void finishLastSave(on, { isLeaving })
-    await expect.poll(() => told(on)).toEqual([event])
+    void finishLastSave(form, { isLeaving })
+    await expect.poll(() => told(form)).toEqual([event])
   },
 )
 
 test('the user removes the only line after a lost answer, and the server removes it, too', async () => {
-  const on = editor()
-  Object.assign(on.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
-  on.fa.tb_options.columns = [...columns, col('detail', '明细', 'cardArray')]
+  const form = editor()
+  Object.assign(form.fa, { detail: { tbname: 'T_line' }, withoutPartner: true })
+  form.fa.tb_options.columns = [...columns, col('detail', '明细', 'cardArray')]
   const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
   goOffline()
-  await saveRecord(on, '', record)
+  await saveRecord(form, '', record)
   record.detail.pop()
   const saved = { record: { save_key: 'k' }, lines: [{ _id: 'l1' }], messages: [] }
   vi.mocked(call).mockResolvedValue({ id: 'v1', ...saved })
-  await saveRecord(on, '', record)
+  await saveRecord(form, '', record)
   expect(sentSaves()).toEqual([])
   const { saveKey } = vi.mocked(call).mock.calls[0]![1] as Doc
   expect(vi.mocked(call).mock.lastCall).toMatchObject([
@@ -246,10 +246,10 @@ test('a user reads that another record has kept its default mark, and can save a
   const marked = [...columns, col('main_bit', '默认', 'radio')]
   answers({ id: 'r1' })
   vi.mocked(call).mockRejectedValueOnce(new Error('no network'))
-  const on = editor({ columns: marked })
-  await saveRecord(on, '', { name: '采购部', main_bit: '1' })
+  const form = editor({ columns: marked })
+  await saveRecord(form, '', { name: '采购部', main_bit: '1' })
   expect(vi.mocked(toast).mock.calls.flat()).toEqual([expect.stringContaining('默认项没有取消')])
-  expect([on.tellPage.mock.calls, on.fa.tool.save.check]).toEqual([[], true])
+  expect([form.tellPage.mock.calls, form.fa.tool.save.check]).toEqual([[], true])
 })
 
 test('after a message the waiting sign comes back, and covers the form while it is sent', async () => {
@@ -273,7 +273,7 @@ test('the server keeps a number that the user has typed', async () => {
 
 test.each([
   ['the time of the change', columns, { name: '新', up_time: expect.any(Number) }],
-  ['no time where users type it themselves', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
+  ['no time if users type it themselves', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
 ])('a save of a stored record sends only what the user has changed, and %s', async (_, own, contentObj) => {
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
   answers({ updated: 1 })
@@ -286,13 +286,19 @@ test.each([
   ['a dead network', () => Promise.reject(new CloudError('连接失败', 0)), `连接失败\n${MAYBE_STORED}`],
   ['a record that is gone', () => Promise.resolve({ data: { updated: 0 } }), `记录未保存！\n${GONE}`],
 ])('after %s the form stays, and the user can save again', async (_, reply, message) => {
-  const on = editor({ loaded: { _id: 'r1', name: '旧' } })
+  const form = editor({ loaded: { _id: 'r1', name: '旧' } })
   const record: Doc = { _id: 'r1', name: '新' }
   vi.mocked(call).mockImplementation(reply)
-  expect(await saveRecord(on, '', record)).toBeUndefined()
-  expect([record._id, record.name, on.phase, on.fa.tool.save.check, da.myif]).toEqual(['r1', '新', 'typing', true, 1])
+  expect(await saveRecord(form, '', record)).toBeUndefined()
+  expect([record._id, record.name, form.phase, form.fa.tool.save.check, da.myif]).toEqual([
+    'r1',
+    '新',
+    'typing',
+    true,
+    1,
+  ])
   expect(vi.mocked(toast).mock.calls.flat()).toEqual([message])
-  expect(on.tellPage).not.toHaveBeenCalled()
+  expect(form.tellPage).not.toHaveBeenCalled()
 })
 
 test.each([
@@ -310,11 +316,11 @@ test.each([
   ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
   ['an account without the name by which people call it', { nameColumn: 'nickname' }, {}, '昵称不能为空', 'nickname'],
 ])('a user who saves %s is led to the missing field', async (_, own, emptied, message, field) => {
-  const on = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })
-  Object.assign(on.fa, own)
-  await saveRecord(on, '', { _id: 'r1', name: '王', nickname: '', ...emptied })
+  const form = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })
+  Object.assign(form.fa, own)
+  await saveRecord(form, '', { _id: 'r1', name: '王', nickname: '', ...emptied })
   expect(toast).toHaveBeenLastCalledWith(message)
-  expect(on.leadToField).toHaveBeenCalledWith(field)
+  expect(form.leadToField).toHaveBeenCalledWith(field)
   expect(sentSaves()).toEqual([])
 })
 
@@ -332,12 +338,12 @@ test.each([true, false])(
   async (goesOn) => {
     const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
     const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }
-    const on = editor({ loaded, columns: priced })
+    const form = editor({ loaded, columns: priced })
     vi.mocked(call)
       .mockRejectedValueOnce(new CloudError('借款金额已由1000变为150，请核对', 409, ['2', '150']))
       .mockResolvedValueOnce({ data: { updated: 1 } })
     vi.mocked(modal).mockResolvedValueOnce(goesOn)
-    const save = () => saveRecord(on, '', { ...loaded, price: 3, amount: 1200 })
+    const save = () => saveRecord(form, '', { ...loaded, price: 3, amount: 1200 })
     if (!(await save())) await save()
     expect(vi.mocked(modal).mock.lastCall![0].content).toBe('借款金额已由1000变为150，请核对\n您填写的是1200')
     const seen = sentSaves().map(({ contentObj }) => (contentObj as Doc)[SEEN_FIELDS])

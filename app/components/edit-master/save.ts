@@ -26,7 +26,7 @@ import { reload } from './reload.ts'
 
 const SAVE_AGAIN_AFTER = 2000
 
-/** Resolves the record once it is stored. If it is not, resolves nothing, and the form stays open. */
+/** Returns the record once it is stored. If it can't be stored, returns nothing, and the form stays open. */
 export async function saveRecord(
   editor: Editor,
   callerLeads: unknown,
@@ -47,7 +47,7 @@ export async function saveRecord(
       showSign()
       isStored = await storeRecord(editor, record)
     }
-    return isStored ? leadOn(editor, record, callerLeads) : undefined
+    return isStored ? goOnAfterSave(editor, record, callerLeads) : undefined
   })
 }
 
@@ -78,7 +78,7 @@ async function finishIfStored(editor: Editor, isLeaving: boolean) {
   // the user is picking something for the form on another page, or is in the middle of a word
   const staysOpen = !$page.isFront() || (!isLeaving && editor.focusedField())
   if (!$life.ended && staysOpen) return afterSave(fa, record)
-  const saved = await whileSaving(editor, () => leadOn(editor, record, otherFormWaits))
+  const saved = await whileSaving(editor, () => goOnAfterSave(editor, record, otherFormWaits))
   if (saved && otherFormWaits) await passToWaitingForm(editor, record)
 }
 
@@ -89,8 +89,8 @@ export const passToWaitingForm = ({ $page }: Editor, record: Doc) =>
     return navigateBack(2)
   })
 
-const offerSave = (fa: PageData, offered: boolean) => {
-  if (fa.tool.save) fa.tool.save.check = offered
+const offerSave = (fa: PageData, isOffered: boolean) => {
+  if (fa.tool.save) fa.tool.save.check = isOffered
 }
 
 /** Shows the waiting sign while `work` runs; `showSign` shows it again after a message to the user. */
@@ -98,7 +98,7 @@ async function whileSaving(editor: Editor, work: (showSign: () => void) => Promi
   const { fa, $life } = editor
   editor.phase = $life.ended ? 'left' : 'saving'
   offerSave(fa, false)
-  // a failed request has told the user, and rejects with false
+  // if a request has failed, the user has been told, and the reason is `false`
   const run = (showSign = () => {}) => work(showSign).catch((reason) => void (reason && console.error(reason)))
   const saved = await ($life.ended ? run() : waitFor(run, '正在更新...', () => (editor.phase = 'left')))
   if (!saved) {
@@ -110,16 +110,16 @@ async function whileSaving(editor: Editor, work: (showSign: () => void) => Promi
   return saved
 }
 
-/** Resolves whether a save whose answer got lost has stored all that is on the form. */
+/** Returns whether a save whose answer got lost has stored all that is on the form. */
 async function isStoredAlready(editor: Editor, record: Doc): Promise<boolean> {
   editor.askingForLastSave ??= askForLastSave(editor, record).finally(() => (editor.askingForLastSave = undefined))
-  const last = await editor.askingForLastSave
-  if (!last) return false
+  const lastSave = await editor.askingForLastSave
+  if (!lastSave) return false
   // numbers count as not stored: they go on following the fields of which the form has made them
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
-  editor.loaded = { ...last.stored, ...numbers }
-  editor.untouched = last.stored
-  return !last.isChanged
+  editor.loaded = { ...lastSave.stored, ...numbers }
+  editor.untouched = lastSave.stored
+  return !lastSave.isChanged
 }
 
 async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
@@ -146,7 +146,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
 }
 
 /** After a save: leads the user to a printer or, unless `callerLeads`, to the list. */
-async function leadOn(editor: Editor, record: Doc, callerLeads: unknown) {
+async function goOnAfterSave(editor: Editor, record: Doc, callerLeads: unknown) {
   const { fa } = editor
   delete record[RECORD_KEY]
   delete record[CORRECTS_KEY]
@@ -156,7 +156,7 @@ async function leadOn(editor: Editor, record: Doc, callerLeads: unknown) {
   if (!(await afterSave(fa, record))) return undefined
   const prints = editor.offersPrinter && Array.isArray(record.detail)
   if (callerLeads) offerSave(fa, true)
-  // 保存 comes back late: a second tap by mistake would save again before the printers are shown
+  // the button 保存 comes back late, so that a second tap by mistake does not save again before the printers are shown
   if (prints) later(SAVE_AGAIN_AFTER, () => offerSave(fa, true))
   if (prints) editor.tellPage(-1, 'navbar', { tbd: 'getPrinting' }, 'mainClick')
   else if (!callerLeads) editor.tellPage(-1, 'listEvent', record, idsOf(fa)[0])

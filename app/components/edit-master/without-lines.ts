@@ -1,4 +1,4 @@
-/** Saves a record that has no lines. Of a stored one only what the user has changed is sent. */
+/** Saves a record that has no lines. Of a stored record only the fields that the user has changed are sent. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { fieldsOf, isList } from '#model/lists.ts'
@@ -24,18 +24,18 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
   const name = nameField(fa)
   if (!isNamed(record[name])) return void tellMissing(editor, name)
   const { _id, ...content } = deepCopy(record)
-  if (!_id) return sendSave(fa, record, 'ZSGC', addition(editor, content))
-  const changed = changesOf(editor, content)
+  if (!_id) return sendSave(fa, record, 'ZSGC', requestToAdd(editor, content))
+  const changedFields = changesOf(editor, content)
   const askUser = async (question: CloudError) =>
-    (await savesAnyway(editor, changed, question)) ? change(editor, _id, changed) : undefined
-  return sendSave(fa, record, 'ZSGC', change(editor, _id, changed), askUser)
+    (await savesAnyway(editor, changedFields, question)) ? requestToChange(editor, _id, changedFields) : undefined
+  return sendSave(fa, record, 'ZSGC', requestToChange(editor, _id, changedFields), askUser)
 }
 
-/** Goods from a spreadsheet may be called by a number, 304 for example. */
+/** Goods from an imported spreadsheet may have a number as their name, for example 304. */
 const isNamed = (value: unknown) =>
   typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
-function addition({ fa, generated }: Editor, content: Doc): Datar {
+function requestToAdd({ fa, generated }: Editor, content: Doc): Datar {
   const keptNumbers = Object.keys(generated).filter((id) => content[id] === generated[id])
   const saveKey = newKey()
   const contentObj = { ...content, [RECORD_KEY]: saveKey, ...(keptNumbers.length && { [GENERATED_KEY]: keptNumbers }) }
@@ -44,49 +44,52 @@ function addition({ fa, generated }: Editor, content: Doc): Datar {
 
 /** Of a position's rights (`selArray`) only the changed rows are sent: a colleague may have taken others away since. */
 function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
-  const changed = changes(content, loaded)
+  const changedFields = changes(content, loaded)
   for (const { id } of columnsOf(fa).filter(({ type }) => type === 'selArray')) {
-    delete changed[id]
+    delete changedFields[id]
     const rights: unknown = content[id]
     if (!Array.isArray(rights) || JSON.stringify(rights) === JSON.stringify(loaded[id])) continue
-    changed[RIGHTS_CHANGES] = rightsChanged(loaded[id], rights)
+    changedFields[RIGHTS_CHANGES] = rightsChanged(loaded[id], rights)
   }
-  if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changed.up_time = now()
-  return changed
+  if (!columnsOf(fa).find(({ id }) => id === 'up_time')?.typed) changedFields.up_time = now()
+  return changedFields
 }
 
-/** Sends also the amounts and lists that the form has shown: by them the server sees what a colleague has changed. */
-function change(editor: Editor, _id: string, changed: Doc): Datar {
+/** Also sends the amounts and lists that the form has shown: by them the server sees what a colleague has changed. */
+function requestToChange(editor: Editor, _id: string, changedFields: Doc): Datar {
   const { fa, loaded } = editor
-  const seen = [...amountsIn(editor, changed), ...listsIn(editor, changed)].map((field) => [field, loaded[field] ?? ''])
+  const seen = [...amountsIn(editor, changedFields), ...listsIn(editor, changedFields)].map((field) => [
+    field,
+    loaded[field] ?? '',
+  ])
   return {
     tbname: fa.tbname,
     M_action: 'XiuGai',
     saveKey: newKey(),
     matchObj: recordFilter(fa, _id),
-    contentObj: { ...changed, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) },
+    contentObj: { ...changedFields, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) },
   }
 }
 
-const amountsIn = ({ fa }: Editor, changed: Doc): string[] =>
-  columnsOf(fa).flatMap(({ id, type }) => (fieldOf(type).numeric && id in changed ? [id] : []))
+const amountsIn = ({ fa }: Editor, changedFields: Doc): string[] =>
+  columnsOf(fa).flatMap(({ id, type }) => (fieldOf(type).numeric && id in changedFields ? [id] : []))
 
-const listsIn = ({ fa, loaded }: Editor, changed: Doc): string[] =>
+const listsIn = ({ fa, loaded }: Editor, changedFields: Doc): string[] =>
   columnsOf(fa).flatMap((column) =>
-    fieldsOf(column).filter((field) => field in changed && isList(column, changed[field], loaded[field])),
+    fieldsOf(column).filter((field) => field in changedFields && isList(column, changedFields[field], loaded[field])),
   )
 
 /** Asks the user whether his amounts replace those of a colleague. */
 async function savesAnyway(
   editor: Editor,
-  changed: Doc,
+  changedFields: Doc,
   { message, agree: storedAmounts = [] }: CloudError,
 ): Promise<boolean> {
   const { loaded } = editor
-  const amounts = amountsIn(editor, changed)
-  const others = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(storedAmounts[at]))
+  const amounts = amountsIn(editor, changedFields)
+  const replacedAmounts = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(storedAmounts[at]))
   // the user has now seen them: the server does not ask again
   for (const [at, id] of amounts.entries()) loaded[id] = Number(storedAmounts[at])
-  const content = `${message}\n您填写的是${others.map((id) => changed[id]).join('、')}`
+  const content = `${message}\n您填写的是${replacedAmounts.map((id) => changedFields[id]).join('、')}`
   return (await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })) === true
 }

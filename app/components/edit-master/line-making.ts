@@ -1,4 +1,4 @@
-/** A new attendance sheet gets its lines from the punches, a new pay run from the attendance, anew after each entry. */
+/** After each entry a new attendance sheet gets its lines from the punches, and a new pay run from the attendance. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
@@ -49,16 +49,17 @@ export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'my
 /** Whether the form has still to make the lines: the record can't be saved without them. */
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
-/** After an entry. When the user has chosen another month, the old lines go at once, and new ones come. */
+/** Runs after each entry. If the user has chosen another month, the old lines go at once, and new ones come. */
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id || editor.locked) return
   const month = makeLines.month(record)
   const fields = month ? makeLines.fields(record) : {}
-  const isOther = month !== made.month
-  for (const [id, value] of Object.entries(fields)) if (isOther || record[id] === made.fields[id]) record[id] = value
-  if (isOther) {
-    setLines(editor, ownLines(record, made))
+  const isOtherMonth = month !== made.month
+  for (const [id, value] of Object.entries(fields))
+    if (isOtherMonth || record[id] === made.fields[id]) record[id] = value
+  if (isOtherMonth) {
+    setLines(editor, linesOfUser(record, made))
     Object.assign(made, { month, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
@@ -74,16 +75,16 @@ export async function updateLines(editor: Editor) {
   const turn = ++made.turn
   made.isComplete = !made.month || makeLines.isReady?.(record) === false
   if (made.isComplete) return
-  const asked = makeLines.lines(record)
-  const { lines, notice, warning } = await (isFilled(made) ? asked : waitFor(asked, '正在计算...'))
+  const request = makeLines.lines(record)
+  const { lines, notice, warning } = await (isFilled(made) ? request : waitFor(request, '正在计算...'))
   if (turn !== made.turn || record._id) return
   made.isComplete = true
   if (lines) mergeLines(editor, made, lines)
-  const said = warning || notice
-  const isNews = said && said !== made.said
-  made.said = said
+  const message = warning || notice
+  const isNews = message && message !== made.said
+  made.said = message
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
-  if (!warning) return toast(said)
+  if (!warning) return toast(message)
   // the user reads it first, and then saves again
   if (editor.phase === 'saving') editor.refusals++
   void showWarning(warning)
@@ -100,36 +101,38 @@ const showWarning = (text: string) =>
 
 const personOn = ({ productId: person }: Doc): string => person?._id ?? person ?? ''
 
-function ownLines(record: Doc, { lines }: Made) {
+function linesOfUser(record: Doc, { lines }: Made) {
   const keys = new Set(Object.values(lines).map(({ key }) => key))
   return linesOf(record).filter((line) => !keys.has(line[RECORD_KEY]))
 }
 
-function mergeLines(editor: Editor, made: Made, fresh: Doc[]) {
+function mergeLines(editor: Editor, made: Made, newLines: Doc[]) {
   const { myCol: record, fa, makeLines } = editor
-  const own = ownLines(record, made)
-  const taken = new Set(own.map(personOn))
-  const byKey = new Map(linesOf(record).map((line) => [line[RECORD_KEY], line]))
-  const given: Made['lines'] = {}
-  const lines = fresh.flatMap((values) => {
+  const userLines = linesOfUser(record, made)
+  const peopleOfUserLines = new Set(userLines.map(personOn))
+  const linesByKey = new Map(linesOf(record).map((line) => [line[RECORD_KEY], line]))
+  const madeLines: Made['lines'] = {}
+  const lines = newLines.flatMap((values) => {
     const who = personOn(values)
-    const before = made.lines[who]
-    const line = before ? byKey.get(before.key) : !taken.has(who) && { ...emptyLine(fa), [RECORD_KEY]: newKey() }
-    given[who] = { key: before?.key ?? (line ? line[RECORD_KEY] : ''), values: simple(values) }
+    const madeBefore = made.lines[who]
+    const line = madeBefore
+      ? linesByKey.get(madeBefore.key)
+      : !peopleOfUserLines.has(who) && { ...emptyLine(fa), [RECORD_KEY]: newKey() }
+    madeLines[who] = { key: madeBefore?.key ?? (line ? line[RECORD_KEY] : ''), values: textsAndNumbersOf(values) }
     // the user has removed this line, or added one for the same person
     if (!line) return []
-    for (const [id, value] of Object.entries(values)) if (!isTyped(id, line, before?.values)) line[id] = value
+    for (const [id, value] of Object.entries(values)) if (!isTyped(id, line, madeBefore?.values)) line[id] = value
     return [Object.assign(line, makeLines!.derived?.(line))]
   })
-  made.lines = given
-  setLines(editor, [...lines, ...own])
+  made.lines = madeLines
+  setLines(editor, [...lines, ...userLines])
 }
 
-/** Only texts and numbers: records and lists the user cannot have typed. */
-const simple = (values: Doc): Doc =>
+/** Leaves out records and lists, which the user can't have typed. */
+const textsAndNumbersOf = (values: Doc): Doc =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => typeof value !== 'object'))
 
-const isTyped = (id: string, line: Doc, given: Doc = {}) => id in given && !isAlike(line[id], given[id])
+const isTyped = (id: string, line: Doc, madeValues: Doc = {}) => id in madeValues && !isAlike(line[id], madeValues[id])
 
 /** Changes the list itself, and sets no new one: the user may just be asked about one of its lines. */
 function setLines(editor: Editor, lines: Doc[]) {

@@ -4,7 +4,7 @@ import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
-import { lacksLines, updateLines, nothingMade, remakeLines } from './made.ts'
+import { lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
 import { Pending } from '#app/kit/pending.ts'
 
 const table = (...ids: string[]) => ({
