@@ -65,8 +65,8 @@ export function sharedFields(tbname: string): (field: string) => boolean {
   const withheld = new Set([...places, ...recordsOfLines].flatMap(({ data }) => data.hiddenFromVisitors ?? []))
   for (const { fields } of closedFields(tbname)) for (const field of fields) withheld.add(field)
   const cards = places.filter(({ data }) => data.describesPeople).flatMap(({ data }) => data.tb_options?.listMode ?? [])
-  const shown = new Set(cards.map(({ colname }) => colname))
-  return (field) => field === '_id' || (!withheld.has(field) && (!shown.size || shown.has(field)))
+  const fieldsOnCards = new Set(cards.map(({ colname }) => colname))
+  return (field) => field === '_id' || (!withheld.has(field) && (!fieldsOnCards.size || fieldsOnCards.has(field)))
 }
 
 export function sharedPart(tbname: string, record: Doc): Doc {

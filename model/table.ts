@@ -198,9 +198,10 @@ export interface TableData extends PageSettings {
   payMonthField?: string
   /** A save also changes the balance of the company. */
   movesCash?: boolean
-  /** No page uses these last four settings. */
+  /** The rights with which a page opens, until it knows those of the user. */
+  permission?: Rights
+  /** No page uses these last three settings. */
   findType?: 'SeDetail' | 'NoEnd'
   symboColname?: string[]
   helphInfo?: { list: string }
-  permission?: Rights
 }

@@ -31,7 +31,7 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
-    // leads a user who is not signed in to do so: the page would wait in vain
+    // leads a user who is not signed in to the sign-in page: this one would wait in vain
     if (!da.uid) void request()
   },
   onPullDownRefresh() {

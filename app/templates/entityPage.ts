@@ -42,9 +42,9 @@ export default defineComponent({
       return this.$options.settings?.waitsForCompany ?? this.fa.mainID !== 'uid'
     },
     /** `opid` is the option in the address that says what the page loads: with "guId" the records of the user. */
-    async toLad(given: Record<string, string>, directory: string) {
+    async toLad(optionsInAddress: Record<string, string>, directory: string) {
       const mode = this.$options.settings?.mode
-      const options = mode ? { [mode]: da.uid } : given
+      const options = mode ? { [mode]: da.uid } : optionsInAddress
       const { opid, optionid } = await fillPageData(options, this.fa, directory)
       const go = () => {
         // what the user enters here belongs to the company in the address

@@ -47,10 +47,10 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, fil
       async submit() {
         const editor = this.master()
         const letter = editor.myCol
-        const missing = Object.keys(asks).find((field) => !letter[field])
-        if (missing) {
-          editor.leadToField(missing)
-          return toast(asks[missing]!)
+        const missingField = Object.keys(asks).find((field) => !letter[field])
+        if (missingField) {
+          editor.leadToField(missingField)
+          return toast(asks[missingField]!)
         }
         const tapped = now()
         void editor.valueCheck(0, Infinity)

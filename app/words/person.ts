@@ -13,7 +13,7 @@ const NATIONS = `
 /** Records hold the place in this list as a text, from "1" on. */
 export const nations = (): ColumnItem[] => NATIONS.map((name, at) => ({ name, _id: String(at + 1) }))
 
-/** For woman, man, other, company, unknown. */
+/** Icons and their colours: for a woman, a man, another sex, a company, and an unknown sex. */
 export const sexIcon = (): [string[], string[]] => [
   ['sex0.png', 'sex1.png', 'sex2.png', 'sex3.png', 'sex4.png'],
   ['#ff7e96', '#00aaff', '#5a5a5a', '#ffaa00', '#5a5a5a'],

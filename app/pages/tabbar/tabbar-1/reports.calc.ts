@@ -32,9 +32,9 @@ export const byMonth = (rows: Doc[], months: string[]) =>
 
 /** Several workers may have made the goods of one line: each gets his part of its sales value. */
 export function withSalesValue({ detail, quote2: deliveryLines, ...work }: Doc): Doc {
-  const sold = new Map<unknown, Doc>(deliveryLines.map((line: Doc) => [line._id, line]))
+  const soldLines = new Map<unknown, Doc>(deliveryLines.map((line: Doc) => [line._id, line]))
   const parts = detail.map(({ productId, quantity }: Doc) => {
-    const { amount, quantity: all } = sold.get(productId) ?? {}
+    const { amount, quantity: all } = soldLines.get(productId) ?? {}
     const isPart = toNumber(quantity) < toNumber(all)
     return isPart ? quotient(product(amount, quantity, 8), all, 4) : amount
   })
@@ -53,10 +53,10 @@ export function outputByStaff(work: Doc[], months: string[]) {
 }
 
 export function bestCustomers(rows: Doc[]) {
-  const others = total(rows.slice(BEST_SHOWN).map(({ amount }) => amount))
+  const salesToOthers = total(rows.slice(BEST_SHOWN).map(({ amount }) => amount))
   return [
     ...rows.slice(0, BEST_SHOWN).map(({ _id, amount }) => ({ name: String(_id ?? ''), data: Number(amount) })),
-    ...(others ? [{ name: '其它', data: others }] : []),
+    ...(salesToOthers ? [{ name: '其它', data: salesToOthers }] : []),
   ]
 }
 
@@ -110,8 +110,8 @@ export function chartsOf(tiles: ReportTile[], figures: Figures, company: string)
     const series = customers.map(({ name, data }) => ({ name, data: scaled(round(data, 0)) }))
     charts.push({ id: 'c5', chartType: 'pie', group: `绩优客户(${unit})`, title: 'TOP5', opts: { series, unit } })
     // users can plan no sales yet: the ring shows 100 %
-    const sold = total(customers.map(({ data }) => data))
-    const done = sold ? [{ name: '计划完成率', data: 1, color: '#1890ff' }] : []
+    const totalSales = total(customers.map(({ data }) => data))
+    const done = totalSales ? [{ name: '计划完成率', data: 1, color: '#1890ff' }] : []
     const ring = { series: done, startAngle: 1.5 }
     charts.push({ id: 'c9', chartType: 'arcbar', extraType: 'circle', title: '产品进度情况', opts: ring })
   }

@@ -39,11 +39,11 @@ export default defineComponent({
       else entityPage.methods!.navbarClick.call(this, command)
     },
     async addFriend() {
-      const marked = strangersToFollow(this.master())
-      if (!marked.length) return toast('没有选中数据')
+      const markedRows = strangersToFollow(this.master())
+      if (!markedRows.length) return toast('没有选中数据')
       endTicking(this.fa)
       if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return
-      const contentObj = marked.map(({ check: _check, _id, ...friend }) => friend)
+      const contentObj = markedRows.map(({ check: _check, _id, ...friend }) => friend)
       const datar = { tbname: this.fa.tbname, M_action: 'TianJia' as const, contentObj }
       const reply = await zuvData({ datar }).catch(() => undefined)
       if (!reply?.ids?.length) return

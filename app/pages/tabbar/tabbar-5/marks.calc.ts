@@ -1,4 +1,4 @@
-/** Picture and colour for a user's sex or level: its number is the place in both lists. Others get the last ones. */
+/** Picture and colour for a sex or level, whose number is the place in both lists. Unknown values get the last ones. */
 export function markOf([pictures, colours]: string[][], value: unknown) {
   const isPlace = value !== '' && value !== null && pictures![Number(value)] !== undefined
   const place = isPlace ? Number(value) : pictures!.length - 1

@@ -99,10 +99,10 @@ describe('friends as cards', () => {
       expect(toast).toHaveBeenLastCalledWith('已经存在')
     })
 
-    test('a person joins the staff only where the user has founded the company', async () => {
-      const found = ({ M_action }: Datar) =>
+    test('a person joins the staff only if the user has founded the company', async () => {
+      const asFounder = ({ M_action }: Datar) =>
         M_action === 'ChaXun' ? { data: [{ p_ids: '' }] } : { id: 'x', updated: 1 }
-      expect((await add(friend('a'), found)).map(({ tbname }) => tbname)).toEqual(['T_staff', 'T_group'])
+      expect((await add(friend('a'), asFounder)).map(({ tbname }) => tbname)).toEqual(['T_staff', 'T_group'])
       expect(toast).toHaveBeenLastCalledWith('添加成功，等待对方接受')
       vi.clearAllMocks()
       expect(await add(friend('a'), () => ({ data: [] }))).toEqual([])

@@ -12,7 +12,7 @@ export default tablePage(data, {
     const at = (id: string) => options.columns.findIndex((column) => column.id === id)
     const [fund, dividend] = [at('fund_number'), at('dividend_number')]
     if (!da.gid || (x !== fund && x !== dividend)) return
-    const edited = options.data[y]!
+    const editedRow = options.data[y]!
     if ((await this.$request())?.msg !== TOKEN_VALID) return
     const sums = await call<ZsgcResult>('ZSGC', {
       tbname: data.tbname,
@@ -22,7 +22,7 @@ export default tablePage(data, {
     }).catch(() => undefined)
     const holdings = sums?.data?.data
     if (!holdings) return
-    const [invested, paid] = totals(holdings, options.data, edited, {
+    const [invested, paid] = totals(holdings, options.data, editedRow, {
       _id: at('_id'),
       fund_number: fund,
       dividend_number: dividend,

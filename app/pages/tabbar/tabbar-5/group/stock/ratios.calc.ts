@@ -11,12 +11,12 @@ export interface ColumnPlaces {
 const NAME = 0
 
 /** Shareholders in the sheet count with the amounts that the user sees, and all others with the stored ones. */
-export function totals(holdings: Doc[], sheet: unknown[][], edited: unknown[], at: ColumnPlaces): [number, number] {
-  const shown = new Set(sheet.map((row) => row[at._id]))
-  const others = holdings.filter(({ _id }) => !shown.has(_id))
+export function totals(holdings: Doc[], sheet: unknown[][], editedRow: unknown[], at: ColumnPlaces): [number, number] {
+  const idsInSheet = new Set(sheet.map((row) => row[at._id]))
+  const otherHoldings = holdings.filter(({ _id }) => !idsInSheet.has(_id))
   // a new row counts once it has a name, or while the user types in it
-  const rows = sheet.filter((row) => row[at._id] || row[NAME] || row === edited)
+  const rows = sheet.filter((row) => row[at._id] || row[NAME] || row === editedRow)
   const total = (field: 'fund_number' | 'dividend_number') =>
-    sum(...others.map((one) => one[field]), ...rows.map((row) => row[at[field]]))
+    sum(...otherHoldings.map((one) => one[field]), ...rows.map((row) => row[at[field]]))
   return [total('fund_number'), total('dividend_number')]
 }

@@ -24,13 +24,13 @@ export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   const { uid, gid } = da
   const nameless = namelessWarning(rows)
-  const wanted = newGoods(rows, await articlesOfSameNames(tbname, rows, gid), { now: now(), uid, gid })
-  if (!wanted.length) return importNothing(['没有新的商品', nameless].join('\n'))
-  say(`正在处理 ${wanted.length} 条`)
-  const { ids } = await zuvData({ datar: { tbname, contentObj: wanted, M_action: 'TianJia' } })
+  const newArticles = newGoods(rows, await articlesOfSameNames(tbname, rows, gid), { now: now(), uid, gid })
+  if (!newArticles.length) return importNothing(['没有新的商品', nameless].join('\n'))
+  say(`正在处理 ${newArticles.length} 条`)
+  const { ids } = await zuvData({ datar: { tbname, contentObj: newArticles, M_action: 'TianJia' } })
   toast('操作完成', 'success')
   for (const warning of [nameless, unreadStockWarning(rows)]) if (warning) toast(warning)
-  return wanted.map((goods, place) => ({ ...goods, _id: ids[place] }))
+  return newArticles.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 
 const importNothing = (text: string): Doc[] => {

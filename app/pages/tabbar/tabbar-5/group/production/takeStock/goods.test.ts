@@ -12,7 +12,8 @@ import {
 
 const stamps = { now: 5, uid: 'me', gid: 'us' }
 const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重: 250, ...more })
-const names = (rows: object[], known: object[] = []) => newGoods(rows, known, stamps).map((goods) => goods.name)
+const names = (rows: object[], storedGoods: object[] = []) =>
+  newGoods(rows, storedGoods, stamps).map((goods) => goods.name)
 
 test('each new article is imported once, also that of the last row', () => {
   const rows = [row('白卡'), row('白卡', { 描述: 0 }), row('牛皮'), row('白卡', { 描述: '双面' }), row('珠光')]
@@ -41,10 +42,10 @@ test('a row of a price list becomes an article with counted stock', () => {
 })
 
 test('a list that the app has exported keeps units, prices, stock and colours', () => {
-  const own = { 名称: '牛皮纸', 单位: '令', 采购价: 80, 销售价: '95.5', 是否统计: '是', 分类: '纸', 存量: 12 }
+  const exportedRow = { 名称: '牛皮纸', 单位: '令', 采购价: 80, 销售价: '95.5', 是否统计: '是', 分类: '纸', 存量: 12 }
   const rows = [
-    { ...own, 颜色: '白', 创建时间: '2023-11-15 06:13:20' },
-    { ...own, 颜色: '棕' },
+    { ...exportedRow, 颜色: '白', 创建时间: '2023-11-15 06:13:20' },
+    { ...exportedRow, 颜色: '棕' },
   ]
   const goods = newGoods(rows, [{ name: '牛皮纸', unit: '令', color: '棕' }], stamps)
   const values = { unit: '令', buyPrice: 80, unitPrice: '95.5', isStatistics: '1', classify: '纸', existCount: 12 }
@@ -83,7 +84,7 @@ test.each([
   [[{ 名称: '', 销售价: 3 }, row('牛皮')], false],
   [[{ 名称: '张三', 手机: '139', 创建时间: '2027-01-01' }], false],
   [[], false],
-])('a list of goods is known by its columns and its first filled row: %j', (rows, expected) => {
+])('a list of goods is recognised by its columns and its first filled row: %j', (rows, expected) => {
   expect(isGoodsList(rows)).toBe(expected)
 })
 

@@ -1,4 +1,4 @@
-/** Delivered goods for which no worker has been paid yet: the user records them as piece work. */
+/** Delivered goods whose workers are not fully paid yet: the user records them as piece work. */
 import { da } from '#app/common/data/da.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
@@ -22,7 +22,7 @@ export const unpaidLines = () =>
     choose(command, fa) {
       if (command === NEEDS_NO_PAY) return takeOffList.call(this, fa)
       const rows = this.chosenRows()
-      if (!rows || !mayAddPieceWork()) return
+      if (!rows || !checkRightToAdd()) return
       endTicking(fa)
       da.tempData = rows
       this.$href(`${HERE}Edit?selDetailId=${da.gid}&back=1`)
@@ -52,7 +52,7 @@ async function takeOffList(this: Choosing, fa: PageData) {
 }
 
 /** The page shows lines of deliveries, but the user adds piece work, which needs other rights. */
-function mayAddPieceWork() {
+function checkRightToAdd() {
   const { add } = ownRights(work.tbname)
   if (!add) toast('权限不足')
   return add
@@ -71,7 +71,7 @@ async function staffTools(fa: PageData) {
 async function giveToWorker(this: Choosing, command: string, fa: PageData) {
   if (command === NEEDS_NO_PAY) return takeOffList.call(this, fa)
   const { _id, name } = fa.tool[command] as Tool & { _id: string; name: string }
-  if (!mayAddPieceWork()) return
+  if (!checkRightToAdd()) return
   if (!(await modal({ title: '提示', content: `确定要将这些订单记给 ${name} 吗？` }))) return
   const rows = this.chosenRows()
   if (!rows) return

@@ -35,9 +35,9 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
   }
   if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
   else if (!notOnStaff.length) toast('没有读到考勤，表头请写：工号、姓名、日期时间')
-  if (notOnStaff.length) void modal({ title: '请核对', content: missing(notOnStaff), showCancel: false })
+  if (notOnStaff.length) void modal({ title: '请核对', content: warningAbout(notOnStaff), showCancel: false })
   return added
 }
 
-const missing = (notOnStaff: string[]) =>
+const warningAbout = (notOnStaff: string[]) =>
   `员工资料中没有${listed(notOnStaff, '人')}，其考勤没有导入。请核对工号，再导入一次`
