@@ -29,13 +29,13 @@ test('phones get the files of an earlier build for a month after a server last r
 
 test('a server goes on when the folder is missing at the hour at which it is tidied', () => {
   vi.useFakeTimers()
-  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const errorLog = vi.spyOn(console, 'error').mockImplementation(() => {})
   const [built, data] = [mkdtempSync(join(folder, 'built-')), mkdtempSync(join(folder, 'data-'))]
   writeFileSync(join(built, 'app.js'), 'app')
   keepVersions(built, data)
   rmSync(data, { recursive: true })
   vi.advanceTimersByTime(24 * 3600_000)
-  expect(said).toHaveBeenCalledOnce()
-  said.mockRestore()
+  expect(errorLog).toHaveBeenCalledOnce()
+  errorLog.mockRestore()
   vi.useRealTimers()
 })

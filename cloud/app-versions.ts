@@ -9,17 +9,18 @@ const MONTH = 30 * DAY
 
 /** Copies the files of this build into the data folder, beside those of the last month, and returns their folder. */
 export function keepVersions(built: string, dataDir: string): string {
-  const kept = join(dataDir, 'app')
-  mkdirSync(kept, { recursive: true })
+  const sharedFolder = join(dataDir, 'app')
+  mkdirSync(sharedFolder, { recursive: true })
   const names = readdirSync(built)
   // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
-  for (const name of names) if (size(kept, name) !== size(built, name)) copyWhole(join(built, name), join(kept, name))
+  for (const name of names)
+    if (size(sharedFolder, name) !== size(built, name)) copyWhole(join(built, name), join(sharedFolder, name))
   // marks the files of this build as still in use, and deletes files that no server has marked for a month
   const tidy = () => {
     const now = Date.now()
-    for (const name of names) utimesSync(join(kept, name), now / 1000, now / 1000)
-    deleteUnused(kept, now - MONTH)
+    for (const name of names) utimesSync(join(sharedFolder, name), now / 1000, now / 1000)
+    deleteUnused(sharedFolder, now - MONTH)
   }
   tidy()
   const daily = () => {
@@ -30,7 +31,7 @@ export function keepVersions(built: string, dataDir: string): string {
     }
   }
   setInterval(daily, DAY).unref()
-  return kept
+  return sharedFolder
 }
 
 /** Names the copy only when it is complete: a phone that asks for the file meanwhile must not get half of it. */

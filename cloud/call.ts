@@ -1,4 +1,4 @@
-/** What a callable function of the back end is given, and what it returns. */
+/** The input of the functions that the app calls on the server, and of the parts that add routes. */
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Caller } from '#cloud/caller/caller.ts'
 import type { Callers } from '#cloud/account/callers.ts'
@@ -12,7 +12,7 @@ export interface Context {
 }
 
 export interface Call extends Context {
-  /** What the request has sent, unchecked. */
+  /** The content of the request, unchecked. */
   body: Record<string, any>
   me: Caller
   token: string
@@ -24,7 +24,7 @@ export interface Call extends Context {
   endTurn: () => void
 }
 
-/** Each file in `functions/` has one, which the app calls by the file's name. The user reads the text of a `Refusal`. */
+/** The app calls each function in `functions/` by its file's name. The user reads the text of a `Refusal`. */
 export type CloudFunction = (call: Call) => Promise<unknown>
 
 /** A part of the server that adds routes of its own: the uploads, or the message socket. */

@@ -3,7 +3,7 @@ import fastify from 'fastify'
 import { HEALTH, serveHealth } from './health.ts'
 import { testDatabase } from './store/testing.ts'
 
-test('a monitoring program hears whether the database answers; many at once cost one query', async () => {
+test('a monitoring program learns whether the database answers; many requests at once cost one query', async () => {
   const db = { ...(await testDatabase()) }
   const server = fastify()
   serveHealth(server, db, { dataDir: '.', freeSpace: 0 })
@@ -15,13 +15,13 @@ test('a monitoring program hears whether the database answers; many at once cost
 })
 
 test('the health check says that the disk is full, and the log says it once', async () => {
-  const said = vi.spyOn(console, 'info').mockImplementation(() => {})
+  const consoleLog = vi.spyOn(console, 'info').mockImplementation(() => {})
   const server = fastify()
   serveHealth(server, await testDatabase(), { dataDir: '.', freeSpace: 999_999_999 })
   for (const _ of [1, 2]) {
     const answer = async () => (await server.inject(HEALTH)).json()
     await expect.poll(answer).toEqual({ database: true, room: false })
   }
-  expect(said.mock.calls).toEqual([[expect.stringContaining('nothing new is taken')]])
+  expect(consoleLog.mock.calls).toEqual([[expect.stringContaining('nothing new is taken')]])
   await server.close()
 })

@@ -22,11 +22,11 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
   const disk = watchDisk(settings)
   server.addHook('onClose', async () => disk.leave())
   server.get(HEALTH, async (_request, reply) => {
-    let late: NodeJS.Timeout
-    const tooLate = new Promise<boolean>((resolve) => (late = setTimeout(() => resolve(false), TIMEOUT)))
-    const answers = await Promise.race([(question ??= ask()), tooLate]).finally(() => clearTimeout(late))
+    let timer: NodeJS.Timeout
+    const timeout = new Promise<boolean>((resolve) => (timer = setTimeout(() => resolve(false), TIMEOUT)))
+    const isAnswering = await Promise.race([(question ??= ask()), timeout]).finally(() => clearTimeout(timer))
     // a full disk is no failure: people can still read, change and delete
-    return reply.code(answers ? 200 : 503).send({ database: answers, room: disk.checkRoom() })
+    return reply.code(isAnswering ? 200 : 503).send({ database: isAnswering, room: disk.checkRoom() })
   })
 }
 

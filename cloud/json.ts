@@ -3,13 +3,13 @@ import { Refusal } from './store/index.ts'
 
 export function readJson(json: string): unknown {
   checkSize(json)
-  const value = parsed(json)
+  const value = parse(json)
   // a sender can also write a forbidden name with escapes, such as \u0074oString
   if (FORBIDDEN.some((name) => json.includes(name)) || json.includes('\\u00')) refuseForbiddenNames(value)
   return value
 }
 
-function parsed(json: string): unknown {
+function parse(json: string): unknown {
   try {
     // some programs put a byte order mark in front
     return JSON.parse(json.replace(/^\uFEFF/, ''))

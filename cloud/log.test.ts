@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { logError } from './log.ts'
 import { testServer } from './testing.ts'
 
-let said: string[] = []
+let logLines: string[] = []
 beforeEach(() => {
-  said = []
-  vi.spyOn(console, 'error').mockImplementation((...words) => void said.push(words.join(' ')))
+  logLines = []
+  vi.spyOn(console, 'error').mockImplementation((...words) => void logLines.push(words.join(' ')))
 })
 afterEach(() => void vi.restoreAllMocks())
 
@@ -13,10 +13,12 @@ test('while the database is lost, the log gets one line a minute, however many r
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0)
   const lost = Object.assign(new Error('connect ECONNREFUSED 127.0.0.1:5432'), { code: 'ECONNREFUSED' })
   for (let request = 0; request < 25; request++) logError('POST /fn/ZSGC', lost)
-  expect(said).toEqual([expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z The database .*ECONNREFUSED.* failed: 1$/)])
+  expect(logLines).toEqual([
+    expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z The database .*ECONNREFUSED.* failed: 1$/),
+  ])
   clock.mockReturnValue(60_000)
   logError('POST /fn/ZSGC', lost)
-  expect(said[1]).toMatch(/failed: 25$/)
+  expect(logLines[1]).toMatch(/failed: 25$/)
 })
 
 test('an error that repeats is logged once a minute, whatever its message, and an error from another place at once', () => {
@@ -27,12 +29,12 @@ test('an error that repeats is logged once a minute, whatever its message, and a
       logError('POST /fn/ZSGC', new Error(`a mistake ${request} ${'x'.repeat(9000)}`))
     if (!minute) logError('POST /fn/ZSGC', new Error('another'))
   }
-  expect(said).toEqual([
+  expect(logLines).toEqual([
     expect.stringMatching(/Z POST \/fn\/ZSGC Error: a mistake 0/),
     expect.stringMatching('another'),
     expect.stringMatching(/ZSGC \(25 times\) Error: a mistake/),
   ])
-  expect(said[0]!.length).toBeLessThan(4100)
+  expect(logLines[0]!.length).toBeLessThan(4100)
 })
 
 test('an error while a request is answered is logged', async () => {
@@ -42,6 +44,6 @@ test('an error while a request is answered is logged', async () => {
   const headers = { 'content-type': 'application/json', authorization: 'Bearer somebody.token' }
   const { status } = await fetch(`${address}/fn/ZSGC`, { method: 'POST', headers, body: '{}' })
   expect(status).toBe(500)
-  expect(said).toEqual([expect.stringMatching(/POST \/fn\/ZSGC Error: a mistake/)])
+  expect(logLines).toEqual([expect.stringMatching(/POST \/fn\/ZSGC Error: a mistake/)])
   await server.close()
 })

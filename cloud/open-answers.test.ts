@@ -18,7 +18,7 @@ test('an answer that is on its way when the server is shut down arrives whole, a
   await ended
 })
 
-test('a client that reads gets all its answers; one that only sends requests is closed, and one answer is made for it', async () => {
+test('a client that reads gets all its answers; a client that only sends requests is cut off after one answer', async () => {
   const server = fastify()
   limitAndFinishAnswers(server)
   let worked = 0

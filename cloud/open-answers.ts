@@ -11,27 +11,27 @@ const MOST_REQUESTS = 10
 export function limitAndFinishAnswers(server: FastifyInstance) {
   const connections = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {
-    const open = connections.get(socket) ?? addConnection(socket)
-    if (open.size >= MOST_REQUESTS) socket.destroy()
+    const answers = connections.get(socket) ?? addConnection(socket)
+    if (answers.size >= MOST_REQUESTS) socket.destroy()
     else {
-      const before = [...open].at(-1)
-      open.add(reply.raw)
-      finished(reply.raw, () => open.delete(reply.raw))
+      const previous = [...answers].at(-1)
+      answers.add(reply.raw)
+      finished(reply.raw, () => answers.delete(reply.raw))
       // a connection gets its answers in turn: an answer that is made too early would only take memory
-      if (before) await new Promise((resolve) => finished(before, resolve))
+      if (previous) await new Promise((resolve) => finished(previous, resolve))
     }
     if (socket.destroyed) return reply.hijack() // the web server must not answer here
   })
 
   function addConnection(socket: Socket) {
-    const open = new Set<Writable>()
-    connections.set(socket, open)
+    const answers = new Set<Writable>()
+    connections.set(socket, answers)
     socket.once('close', () => {
       connections.delete(socket)
       // Node.js tells only the answer that is being sent that the connection is closed; the waiting ones are told here
-      for (const answer of open) answer.emit('close')
+      for (const answer of answers) answer.emit('close')
     })
-    return open
+    return answers
   }
 
   server.addHook('preClose', async () => {

@@ -1,7 +1,7 @@
 import { createServer } from 'node:net'
 import type { Settings } from './settings.ts'
 
-/** The start first checks that its port is free, and not after it has made a database, which takes a while. */
+/** The server checks that its port is free before it makes a database, which takes a while. */
 export async function refuseTakenPort({ port, host }: Pick<Settings, 'port' | 'host'>) {
   const probe = createServer()
   const isFree = new Promise<void>((resolve, reject) => {

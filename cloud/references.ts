@@ -1,9 +1,9 @@
-/** Which records name others. Some can't be deleted while they are named, and none may name one of another company. */
+/** Finds which records refer to others. Some records can't be deleted then, and none may refer to another company's. */
 import { isFirstOfItsTable, placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 
-/** By this column records of `tbname` refer to records of `target`, whose ids they keep in `field`. */
+/** A column by which records of `tbname` refer to records of `target`: they keep the ids in `field`. */
 export interface Reference {
   tbname: string
   title: string
@@ -33,7 +33,13 @@ const fieldFor: Record<string, (column: Column) => string> = {
 }
 
 /** The tables that a column refers to: one, or any table of a company, which a field of the record then names. */
-function namedBy({ type, selTbname, datar, cardTbname, cardTbnameIn }: Column): [tbname: string, among: Filter][] {
+function tablesReferredBy({
+  type,
+  selTbname,
+  datar,
+  cardTbname,
+  cardTbnameIn,
+}: Column): [tbname: string, among: Filter][] {
   if (!fieldFor[type]) return []
   if (cardTbnameIn) return companyTables.map((tbname) => [tbname, { [cardTbnameIn]: tbname }])
   const named = type === 'cardObj' ? cardTbname : (selTbname ?? datar?.tbname)
@@ -48,7 +54,7 @@ const preventsDeletion = ({ type, blocksDeletion, cardTbnameIn }: Column, named:
 export const references: Reference[] = places.flatMap(({ data: { tbname, tb_options } }) =>
   tbname && belongsToCompany(tbname)
     ? tb_options!.columns.flatMap((column) =>
-        namedBy(column).map(([target, among]) => ({
+        tablesReferredBy(column).map(([target, among]) => ({
           tbname: tbname.trim(),
           title: tb_options!.tbname,
           column,

@@ -56,19 +56,24 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     // a user who closes the app in the middle of a request is no error
     if (status >= 500 && !(error instanceof Refusal) && !reply.raw.destroyed)
       logError(`${request.method} ${request.url}`, error)
-    const said = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
-    if (!(error instanceof Refusal)) return reply.code(status).send({ code: status, msg: said })
+    const message = status === 413 ? '内容过长' : status < 500 ? '请求有误' : '服务器出错，请稍后再试'
+    if (!(error instanceof Refusal)) return reply.code(status).send({ code: status, msg: message })
     return reply.code(status).send({ code: status, msg: error.message, agree: error.agree })
   })
-  const answer = async (request: FastifyRequest, reply: FastifyReply, name: string, sent: unknown = request.body) => {
-    const named = functions[`./functions/${name}.ts`]
-    if (!named) throw new Refusal(`没有云函数：${name}`, 404)
+  const answer = async (
+    request: FastifyRequest,
+    reply: FastifyReply,
+    name: string,
+    content: unknown = request.body,
+  ) => {
+    const cloudFunction = functions[`./functions/${name}.ts`]
+    if (!cloudFunction) throw new Refusal(`没有云函数：${name}`, 404)
     const token = tokenOf(request)
-    const body = sent && typeof sent === 'object' ? (sent as Record<string, any>) : {}
+    const body = content && typeof content === 'object' ? (content as Record<string, any>) : {}
     const me = { ...(await callers.byToken(token)), share: shareOf(request) }
     const [address, network] = [request.ip, networkOf(request.ip)]
     return limits.answer(clientOf(me, address, name), reply, (endTurn) =>
-      named({ ...context, body, token, me, address, network, endTurn }),
+      cloudFunction({ ...context, body, token, me, address, network, endTurn }),
     )
   }
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>

@@ -68,9 +68,9 @@ export const hasKnownPassword = ({ password }: Account) => password === PUBLISHE
 export function readSettings(env: Record<string, string | undefined> = process.env): Settings {
   const { text, number, isProduction, isOn, address, list, phone } = environment(env)
   const production = isProduction()
-  const known = Object.entries(PUBLISHED).filter(([name, value]) => text(name, value) === value)
-  if (production && known.length)
-    throw new Error(`In production these need values of your own: ${known.map(([name]) => name).join(', ')}`)
+  const publicValues = Object.entries(PUBLISHED).filter(([name, value]) => text(name, value) === value)
+  if (production && publicValues.length)
+    throw new Error(`In production these need values of your own: ${publicValues.map(([name]) => name).join(', ')}`)
   const adminPassword = text('ADMIN_PASSWORD', PUBLISHED.ADMIN_PASSWORD)
   const demoPassword = text('DEMO_PASSWORD', PUBLISHED.DEMO_PASSWORD)
   if (adminPassword === demoPassword)

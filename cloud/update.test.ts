@@ -29,11 +29,14 @@ function anotherBuild(folder: string) {
 async function start(build: string, env: Record<string, string>) {
   const server = spawn(process.execPath, [join(build, 'cloud/main.js')], { env: { ...process.env, PORT: '0', ...env } })
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))
-  let said = ''
-  server.stderr.on('data', (text) => (said += text))
+  let output = ''
+  server.stderr.on('data', (text) => (output += text))
   const address = await new Promise<string>((resolve, reject) => {
-    server.stdout.on('data', (text) => (said += text) && /http:\S+/.test(said) && resolve(/http:\S+/.exec(said)![0]))
-    void ended.then(() => reject(new Error(said)))
+    server.stdout.on(
+      'data',
+      (text) => (output += text) && /http:\S+/.test(output) && resolve(/http:\S+/.exec(output)![0]),
+    )
+    void ended.then(() => reject(new Error(output)))
   })
   return {
     address,
@@ -46,7 +49,7 @@ async function start(build: string, env: Record<string, string>) {
 
 const agent = new Agent({ keepAlive: true })
 
-/** Resolves nothing where no server answers; an answer that is cut off or refused fails. */
+/** Returns undefined if no server answers, and throws if an answer is cut off or refused. */
 const get = (address: string) =>
   new Promise<string | undefined>((resolve, reject) => {
     const request = httpGet(address, { agent }, async (reply) => {
@@ -56,7 +59,7 @@ const get = (address: string) =>
     request.on('error', () => resolve(undefined))
   })
 
-test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it is updated', async () => {
+test.runIf(process.env.DATABASE_URL)('users can open the app at any moment of an update', async () => {
   execFileSync(process.execPath, ['scripts/prepare.js', 'build'])
   const temporary = await temporaryDatabase(process.env.DATABASE_URL!)
   // inside the project, where the old build finds its packages
@@ -68,18 +71,18 @@ test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it 
   anotherBuild(old)
   const env = { DATABASE_URL: temporary.url, DATA_DIR }
 
-  const running: string[] = []
+  const addresses: string[] = []
   let turn = 0
   /** As a proxy does, it sends each request to the next server, and to another one if that has ended. */
   const ask = async (path: string): Promise<string> => {
     const first = ++turn
-    for (let next = 0; next < running.length; next++) {
-      const answer = await get(running[(first + next) % running.length] + path)
+    for (let next = 0; next < addresses.length; next++) {
+      const answer = await get(addresses[(first + next) % addresses.length] + path)
       if (answer) return answer
     }
     throw new Error(`${path}: nobody there`)
   }
-  const opened = { old: 0, new: 0 }
+  const openings = { old: 0, new: 0 }
   let goesOn = true
   /** The page with all that it starts with, and a part that is loaded later. */
   const open = async () => {
@@ -87,26 +90,26 @@ test.runIf(process.env.DATABASE_URL)('each opening of the app succeeds while it 
     const first = page.match(NAME)!
     const [later] = (await Promise.all(first.map((name) => ask(`/assets/${name}`)))).join().match(NAME)!.slice(-1)
     await ask(`/assets/${later}`)
-    opened[first[0]!.startsWith('old-') ? 'old' : 'new']++
+    openings[first[0]!.startsWith('old-') ? 'old' : 'new']++
   }
   const failures: unknown[] = []
   const visitor = async () => {
     while (goesOn) await open().catch((failure) => failures.push(failure))
   }
 
-  const before = await start(old, env)
-  atEnd(before.stop)
-  running.push(before.address)
+  const oldServer = await start(old, env)
+  atEnd(oldServer.stop)
+  addresses.push(oldServer.address)
   const visitors = Promise.all([visitor(), visitor(), visitor()])
-  const after = await start('dist', env)
-  atEnd(after.stop)
-  await expect.poll(() => opened.old).toBeGreaterThan(0)
-  expect(opened.new).toBe(0)
-  running.push(after.address)
-  await expect.poll(() => opened.new).toBeGreaterThan(10)
-  await before.stop()
-  const openedBefore = opened.new
-  await expect.poll(() => opened.new).toBeGreaterThan(openedBefore + 10)
+  const newServer = await start('dist', env)
+  atEnd(newServer.stop)
+  await expect.poll(() => openings.old).toBeGreaterThan(0)
+  expect(openings.new).toBe(0)
+  addresses.push(newServer.address)
+  await expect.poll(() => openings.new).toBeGreaterThan(10)
+  await oldServer.stop()
+  const openedBefore = openings.new
+  await expect.poll(() => openings.new).toBeGreaterThan(openedBefore + 10)
   goesOn = false
   await visitors
   expect(failures).toEqual([])

@@ -8,5 +8,5 @@ const ownItems = namedByPosition(async ({ gid, wage_fid: sid }, db) =>
     : [],
 )
 
-/** Wage schemes are made of these items: a user who may look at the schemes reads them, too. */
+/** Wage schemes are made of such items: a user who may look at the schemes also reads their items. */
 export default policy({ readsToo: either(ownItems, position(['T_wage'], 'look')) })

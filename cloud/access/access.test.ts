@@ -30,7 +30,7 @@ afterEach(() => turnClock())
 const rowsOf = async (who: Person, tbname: string, matchObj = {}) =>
   (await who.ask(tbname, 'ChaXun', { matchObj })).data!.map((row) => row._id)
 
-const open = allCollections()
+const requestTables = allCollections()
   .map((one) => (typeof one === 'string' ? one : one.name))
   .filter((name) => {
     try {
@@ -53,7 +53,7 @@ const readByAll = [
 ]
 
 describe('records of another company', () => {
-  test.each(open)('a stranger sees and changes no record of another company in %s', async (tbname) => {
+  test.each(requestTables)('a stranger sees and changes no record of another company in %s', async (tbname) => {
     const mine = { uid: boss.uid, gid: firm, sid: '', telphone: '1', name_fid: boss.uid, sendUsid: boss.uid }
     const [_id] = (await insert(world.db, tbname, [{ ...mine, receiptUsid: boss.uid, tbname: 'T_x', a: 1 }])).ids as [
       string,
@@ -115,7 +115,7 @@ test('a user who may not write learns nothing by trying', async () => {
   await world.employ(boss, firm, powerless, Object.fromEntries(books.map((tbname) => [tbname, { look: false }])))
   const state = { used: 1, oldQuantity: 3, quantity: 3, dueAmount: 5, sid: 'voucher', productId: 'goods' }
   const contentObj = { quantity: 4, dueAmount: 6, remark: '改' }
-  for (const tbname of open) {
+  for (const tbname of requestTables) {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: 'somebody', remark: '底价', ...state }])).ids
     const guesses = [['remark', '底价', '猜'], ...(readByAll.includes(tbname) ? [] : [['_id', _id, 'none']])]
     for (const { token } of [{ token: '' }, stranger, ...(books.includes(tbname) ? [powerless] : [])])
@@ -218,7 +218,7 @@ describe('rights by a position', () => {
     expect(await rowsOf(who, 'T_structure', { gid: firm })).not.toEqual([])
     await boss.ask('T_staff', 'XiuGai', { matchObj: { _id: staff, gid: firm }, contentObj: { state: '3' } })
     expect(await rowsOf(who, 'T_structure', { gid: firm })).toEqual([])
-    expect(await rowsOf(who, 'T_staff', { gid: firm })).toEqual([staff]) // one's own record stays readable
+    expect(await rowsOf(who, 'T_staff', { gid: firm })).toEqual([staff]) // his own record stays readable
   })
 
   test.each([
@@ -305,7 +305,7 @@ describe('ids of another company', () => {
   /** By table, the tables and fields that hold ids of its records; lines hold their record's id in `sid`. */
   const naming = new Map<string, [tbname: string, field: string][]>()
   const note = (named: string | undefined, tbname: string, field: string) => {
-    if (named && open.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
+    if (named && requestTables.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
   }
   for (const { route, data } of places) {
     note(lineTableAt(route)?.tbname && data.tbname, lineTableAt(route)?.tbname ?? '', 'sid')
@@ -386,8 +386,8 @@ describe('the fields that every record has', () => {
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
-    const said = { uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: now(), up_time: now() }
-    expect(record).toMatchObject(said)
+    const setByServer = { uid: boss.uid, gid: firm, register_ip: '127.0.0.1', register_date: now(), up_time: now() }
+    expect(record).toMatchObject(setByServer)
     expect(id).not.toBe('mine')
   })
 
@@ -677,7 +677,7 @@ describe('accounts', () => {
 })
 
 test('a visitor writes nothing', async () => {
-  for (const tbname of open.filter((name) => name !== 'T_config')) {
+  for (const tbname of requestTables.filter((name) => name !== 'T_config')) {
     await expect(world.visitor(tbname, 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
     await expect(world.visitor(tbname, 'ShanChu', { matchObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
   }

@@ -147,7 +147,7 @@ const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
     !/天数|数量|试用期/.test(title))
 
 /** A résumé says what its writer wants to earn. */
-const told = ['T_resume.salary']
+const notSecret = ['T_resume.salary']
 
 test('no link tells what was paid for goods, what work is paid, or a number of papers and accounts', async () => {
   const tables = places.filter(({ data }) => data.tb_options && data.tbname && data.tbname !== 'T_share')
@@ -178,7 +178,7 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
       if ('basis' in record) leaks.push(`${link}: ${other}.basis`)
     }
   }
-  expect(leaks.filter((leak) => !told.some((one) => leak.endsWith(one)))).toEqual([])
+  expect(leaks.filter((leak) => !notSecret.some((one) => leak.endsWith(one)))).toEqual([])
 })
 
 describe('refused links', () => {

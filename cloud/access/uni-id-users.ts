@@ -25,8 +25,8 @@ const SHOWN_OF_OTHERS = new Set([
   'register_date',
   'up_time',
 ])
-/** What the trial account sees of people: anybody can sign in to it. */
-const TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
+/** The trial account, to which anybody can sign in, sees only these fields of people. */
+const SHOWN_TO_TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
 const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
 
@@ -37,9 +37,9 @@ export default policy({
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
     // for the sign-in pages: their user may still be signed in to another account, such as the trial one
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
-    if (me.isTrial) return { ...rowsFor(ask), shows: (field) => TRIAL.has(field) }
+    if (me.isTrial) return { ...rowsFor(ask), shows: (field) => SHOWN_TO_TRIAL.has(field) }
     const { rows, hiddenFields } = rowsFor(ask)
-    const shownOn = await knownTo(me, ask)
+    const shownOn = await accountsWithWholeNumbers(me, ask)
     return {
       rows,
       shows: (field) => SHOWN_OF_OTHERS.has(field),
@@ -75,7 +75,7 @@ function rowsFor({ match, isJoined }: Ask) {
 }
 
 /** The user sees the whole numbers of people who follow him, not of his staff: a founder can enter anybody there. */
-async function knownTo(me: Caller, { db, match }: Ask): Promise<Filter> {
+async function accountsWithWholeNumbers(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
   // lists hide some digits of a number: without a limit a user could find them by trying out all
   if (typed) await countLookUp(db, me.uid, 200)

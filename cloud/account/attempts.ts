@@ -1,4 +1,4 @@
-/** Limits tries, for example to sign in: after a user's free ones of the day each wait is twice as long. */
+/** Limits tries, for example to sign in: a few are free each day, and after each further one the wait doubles. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, lockRows, remove, sql, update, type Database } from '#cloud/store/index.ts'
@@ -15,30 +15,30 @@ interface Limit {
 /** Also false for a time that is still to come: the server's clock may have been ahead. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
-/** Called before each try: requests at the same time all count. Resolves the seconds that the user has to wait. */
+/** Called before each try: requests at the same time all count. Returns the seconds that the user has to wait. */
 export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
     // in one order: two requests that lock the same keys crosswise would wait for each other
     for (const { key, freeTries, maxSeconds } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
-      const [before] = await lockRows(tx, ATTEMPTS, [key])
-      const rest = before ? Math.ceil((before.until - now()) / 1000) : 0
-      if (rest > 0 && rest <= maxSeconds) return rest
-      const { since, count: earlier } = before && isOfToday(before) ? before : { since: now(), count: 0 }
+      const [stored] = await lockRows(tx, ATTEMPTS, [key])
+      const secondsLeft = stored ? Math.ceil((stored.until - now()) / 1000) : 0
+      if (secondsLeft > 0 && secondsLeft <= maxSeconds) return secondsLeft
+      const { since, count: earlier } = stored && isOfToday(stored) ? stored : { since: now(), count: 0 }
       const count = earlier + 1
       const wait = count > freeTries ? Math.min(maxSeconds, 2 ** Math.min(count - freeTries, 20)) : 0
-      tries.push({ before, record: { _id: key, count, since, until: wait && now() + wait * 1000 } })
+      tries.push({ stored, record: { _id: key, count, since, until: wait && now() + wait * 1000 } })
     }
-    for (const { before, record } of tries) {
-      if (before) await update(tx, ATTEMPTS, { _id: record._id }, record)
+    for (const { stored, record } of tries) {
+      if (stored) await update(tx, ATTEMPTS, { _id: record._id }, record)
       else await insert(tx, ATTEMPTS, [record])
     }
     return 0
   })
 }
 
-/** Takes back a successful try; if `own` is given, the user's key, also his failed ones, from the shared counts too. */
+/** Takes back a successful try. If `own` names the user's own count, his failed tries leave the `shared` counts, too. */
 export async function takeBackTry(db: Database, shared: string[], own?: string) {
   await db.transaction(async (tx) => {
     const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)

@@ -82,10 +82,10 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
 
 const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
 
-/** `wrong`: another code was sent. `over`: the code is too old, used, or guessed at too often: he needs a new one. */
+/** `wrong`: another code was sent. `over`: the code is too old, used, or guessed at too often. */
 export type Unproved = 'wrong' | 'over'
 
-/** Resolves a proof to a user who knows his code, each time he sends it. A guess counts before it is checked. */
+/** Returns a proof each time a user sends the right code. A guess counts before it is checked. */
 export async function confirmCode(db: Database, mobile: unknown, code: unknown): Promise<{ proof: string } | Unproved> {
   if (!isPhone(mobile)) return 'wrong'
   const stored = await db.transaction(async (tx) => {

@@ -73,7 +73,7 @@ async function close({ db, me, settings, datar }: Write) {
   if (!account) throw new Refusal('请先登陆!!!', 401)
   if (isFromSettings(account, settings)) throw new Refusal('该账号不能注销')
   await useProof(db, account.telphone, (datar.contentObj as Doc)[PROOF_KEY])
-  return { updated: await update(db, ACCOUNTS, { _id: me.uid }, closed(account)) }
+  return { updated: await update(db, ACCOUNTS, { _id: me.uid }, closedFields(account)) }
 }
 
 const isFromSettings = ({ _id }: Doc, { demo, administrator }: Settings) => [demo.id, administrator.id].includes(_id)
@@ -89,7 +89,7 @@ async function restore({ db, datar, settings }: Write) {
   const other = await otherHolder(db, telphone!, account._id)
   if (other && isFromSettings(other, settings)) throw new Refusal('该手机号已被注册', 409)
   if (other && other._id !== replaced) throw new Refusal(warningAbout(other), 409, [other._id])
-  if (other) await update(db, ACCOUNTS, { _id: other._id }, closed(other))
+  if (other) await update(db, ACCOUNTS, { _id: other._id }, closedFields(other))
   const chosen = password === undefined ? {} : { password: await hashSecret(password) }
   const content = { username, telphone, writeOff_date: '', activate_date: now(), ...chosen }
   return { updated: await update(db, ACCOUNTS, { _id }, content) }
@@ -98,7 +98,7 @@ async function restore({ db, datar, settings }: Write) {
 const warningAbout = ({ nickname }: Doc) =>
   `该手机号已注册了新账号“${nickname}”。恢复原来的账号后，新账号将注销，30天内可以恢复。`
 
-const closed = ({ username, telphone }: Doc) => ({
+const closedFields = ({ username, telphone }: Doc) => ({
   username: CLOSED + username,
   telphone: CLOSED + telphone,
   writeOff_date: now(),
@@ -112,13 +112,13 @@ const canBeRestored = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() 
 export const OPEN_ACCOUNTS: Filter = { writeOff_date: { $in: [null, ''] } }
 
 export const isClosed = async (db: Database, _id: string) =>
-  Boolean((await find(db, ACCOUNTS, { _id }, CLOSING))[0]?.writeOff_date)
+  Boolean((await find(db, ACCOUNTS, { _id }, CLOSING_DATE))[0]?.writeOff_date)
 
-const CLOSING = { fields: ['_id', 'writeOff_date'] }
+const CLOSING_DATE = { fields: ['_id', 'writeOff_date'] }
 
 /** Of a number's closed accounts a user gets back one that has founded a company, or works for one, or the latest. */
 export async function closedAccount(db: Database, telphone: string): Promise<Doc | undefined> {
-  const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, CLOSING)).filter(canBeRestored)
+  const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, CLOSING_DATE)).filter(canBeRestored)
   if (accounts.length < 2) return accounts[0]
   const among = { $in: accounts.map(({ _id }) => _id) }
   const founders = (await find(db, 'T_group', { uid: among }, { fields: ['uid'] })).map(({ uid }) => uid)

@@ -31,7 +31,7 @@ export async function openSession(db: Database, uid: string, changes: Doc = {}) 
   return { token, tokenExpired }
 }
 
-/** Signs the user out on one device. Resolves his id, unless he was signed out already. */
+/** Signs the user out on one device. Returns his id, unless he was signed out already. */
 export async function closeSession(db: Database, token: string): Promise<string | undefined> {
   const [uid, hash] = [uidOf(token), hashOf(token)]
   return db.transaction(async (tx) => {
@@ -66,7 +66,7 @@ const prolong = (db: Database, uid: string, hash: string) =>
 
 const TICKET_VALID_FOR = 60_000
 
-/** Opens the message socket for a minute. Servers may log its address, so a ticket does not reveal the token. */
+/** A phone opens the message socket with a ticket, within a minute. Logs may show it: it does not reveal the token. */
 export function ticketFor(token: string): string {
   const [uid, end] = [uidOf(token), now() + TICKET_VALID_FOR]
   return `${uid}.${end}.${sign(uid, end, hashOf(token))}`

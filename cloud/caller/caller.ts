@@ -69,7 +69,7 @@ export async function loadCaller(
 
 /** The fields of a position that say what its holder may do, and who approves his requests. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
-/** Companies of one user. Strangers could put him on the staff of thousands; the first ones count. */
+/** Companies of one user. Strangers could put him on the staff of thousands: only the first ones count. */
 const MOST_COMPANIES = 200
 
 interface Job {

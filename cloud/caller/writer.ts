@@ -1,4 +1,4 @@
-/** What a write is given, and how a table adds work of its own to it. */
+/** A write of a request, and the way in which a table adds work of its own to it. */
 import type { Datar, Filter, ZsgcData } from '#model/request.ts'
 import type { Caller } from './caller.ts'
 import type { Settings } from '#cloud/settings.ts'

@@ -1,7 +1,7 @@
 import { extensionOf } from '#model/files.ts'
 
 /** Files that browsers show or play. All others are only downloaded: they could carry scripts. */
-const shown: Record<string, string> = {
+const shownTypes: Record<string, string> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
   png: 'image/png',
@@ -17,7 +17,7 @@ const shown: Record<string, string> = {
 
 export function headersOf(name: string): Record<string, string> {
   const extension = extensionOf(name).toLowerCase()
-  const type = Object.hasOwn(shown, extension) ? shown[extension] : undefined
+  const type = Object.hasOwn(shownTypes, extension) ? shownTypes[extension] : undefined
   return {
     'content-type': type ?? 'application/octet-stream',
     'content-disposition': type ? 'inline' : 'attachment',

@@ -50,31 +50,31 @@ function uploads(part: FastifyInstance, folder: string, { db, settings, callers 
   part.removeAllContentTypeParsers()
   part.addContentTypeParser('*', (_request, _bytes, done) => done(null))
   const turns = new Turns({ each: 4, all: 200 })
-  const storing = new Set<Promise<unknown>>()
+  const runningUploads = new Set<Promise<unknown>>()
   // an upload that is broken off gives its space back: the database must stay open until then
-  part.addHook('onClose', () => Promise.allSettled(storing).then(() => {}))
+  part.addHook('onClose', () => Promise.allSettled(runningUploads).then(() => {}))
   part.post<{ Querystring: { name?: unknown } }>(FILES, async (request, reply) => {
     const me = await callers.byToken(tokenOf(request))
     if (!me.uid) throw new Refusal('请先登陆！', 401)
     const endTurn = await turns.take(clientOf(me, request.ip).who)
     if (reply.raw.destroyed) return endTurn()
     const stored = store(request, me.uid)
-    storing.add(stored)
+    runningUploads.add(stored)
     try {
       return await stored
     } finally {
-      storing.delete(stored)
+      runningUploads.delete(stored)
       endTurn()
     }
   })
 
   async function store(request: FastifyRequest<{ Querystring: { name?: unknown } }>, uid: string) {
     // a file of unknown length counts as the longest that is allowed
-    const announced = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
-    if (isTooLarge(announced)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
+    const announcedBytes = Number(request.headers['content-length'] ?? FILE_LIMIT * MB - 1)
+    if (isTooLarge(announcedBytes)) throw new Refusal(`超过 ${FILE_LIMIT} MB限制`, 413)
     refuseOnFullDisk(settings)
-    const taken = announced + BYTES_OF_FOLDER
-    await takeSpace(db, uid, taken, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
+    const takenBytes = announcedBytes + BYTES_OF_FOLDER
+    await takeSpace(db, uid, takenBytes, (uid === demo.id ? demoFileSpace : fileSpace) * MB)
     const { raw } = request
     endSlowRequest(raw, PACE)
     let size = 0
@@ -83,7 +83,7 @@ function uploads(part: FastifyInstance, folder: string, { db, settings, callers 
       size = kept.size + BYTES_OF_FOLDER
       return { path: FILES + kept.place }
     } finally {
-      if (size !== taken) await giveSpaceBack(db, uid, taken - size)
+      if (size !== takenBytes) await giveSpaceBack(db, uid, takenBytes - size)
     }
   }
 }

@@ -12,7 +12,7 @@ export async function takeSpace(db: Database, uid: string, bytes: number, limit:
   if (!taken.length) throw new Refusal('文件空间已满，不能再上传！', 413)
 }
 
-/** After an upload that has failed, or was smaller than announced. */
+/** Called after an upload that has failed, or was smaller than announced. */
 export async function giveSpaceBack(db: Database, uid: string, bytes: number) {
   await db.query(sql`update file_space set bytes = bytes - ${bytes}::numeric where uid = ${uid}::text`)
 }

@@ -24,9 +24,9 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   const datar = datarOf(body)
   if (!Object.hasOwn(WRITES, datar.M_action)) {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
-    if (datar.M_action !== 'ChaXun') return done(found)
+    if (datar.M_action !== 'ChaXun') return success(found)
     await completePhoneNumbers(db, me, datar.tbname, found.data ?? [])
-    return done(await withNewestItems(db, me.uid, datar.tbname, found))
+    return success(await withNewestItems(db, me.uid, datar.tbname, found))
   }
   refuseSignedOut(me, datar)
   refuseConditionsOnOtherTables(datar)
@@ -39,19 +39,19 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
     )
   const isDeletion = datar.M_action === 'ShanChu' && me.uid
   // for a user who has written too much today every failed deletion counts
-  const least = isDeletion && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
-  const data = await (isDeletion && (!least || voucherOf(datar.tbname))
-    ? countingFailures(db, me.uid, least, write)
+  const leastBytes = isDeletion && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
+  const data = await (isDeletion && (!leastBytes || voucherOf(datar.tbname))
+    ? countingFailures(db, me.uid, leastBytes, write)
     : write())
   await callers.forgetRightsAfter(datar, me)
-  return done(Object.keys(data).length ? data : undefined)
+  return success(Object.keys(data).length ? data : undefined)
 }
 
-/** What failed deletions write stays on the disk for hours: after twenty of `least` bytes or more the user waits. */
+/** Rows that failed deletions have written fill the disk for hours: after twenty of them the user has to wait. */
 async function countingFailures<T>(
   db: Database,
   uid: string,
-  least: number,
+  leastBytes: number,
   write: (countBytes: NonNullable<Database['countBytes']>) => Promise<T>,
 ): Promise<T> {
   const key = `undone ${uid}`
@@ -63,10 +63,10 @@ async function countingFailures<T>(
     isDone = true
     return data
   } finally {
-    if (isDone || bytes < least) await takeBackTry(db, [key])
+    if (isDone || bytes < leastBytes) await takeBackTry(db, [key])
   }
 }
 
 const MANY_BYTES = 100_000
 
-const done = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })
+const success = (data: ZsgcResult['data']): ZsgcResult => ({ code: 200, msg: '操作成功', ...(data && { data }) })

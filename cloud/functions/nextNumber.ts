@@ -1,4 +1,4 @@
-/** The number to show on a new form; a colleague may still get it first. `taken` has those of its other new rows. */
+/** The number to show on a new form; a colleague may still get it first. `taken`: the numbers of its other new rows. */
 import { placeOf } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { NextNumber } from '#model/numbers.ts'
@@ -15,14 +15,20 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   const options = isText(tbname) ? placeOf(tbname)?.data.tb_options : undefined
   const column = options?.columns.find(({ id }) => id === field)
   if (!options || !column || !isText(gid) || typeof record !== 'object') throw new Refusal('请求有误', 400)
-  const asked = withTimeLimit(db)
+  const limitedDb = withTimeLimit(db)
   const may = (right: 'add' | 'edit') =>
-    policyOf(tbname)[right](me, { db: asked, match: { gid }, gid, record: { gid } })
+    policyOf(tbname)[right](me, { db: limitedDb, match: { gid }, gid, record: { gid } })
   if (!(await may('add')) && !(await may('edit'))) throw new Refusal('权限不足')
-  const place = { tx: asked, table: { ...options, title: options.tbname, tbname }, gid, field, record: { ...record } }
+  const place = {
+    tx: limitedDb,
+    table: { ...options, title: options.tbname, tbname },
+    gid,
+    field,
+    record: { ...record },
+  }
   const numbering = numberingOf(column)
   if (numbering) return nextFreeNumber({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
   // any other column gets a code; only codes that the user may see count as taken, or he would learn of hidden records
-  const viewOf = viewsOf(asked, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
+  const viewOf = viewsOf(limitedDb, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
   return nextFreeNumber({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

@@ -11,20 +11,20 @@ import { clerkFor } from '#cloud/writes/clerk.ts'
 import { withoutVerdict } from '#cloud/writes/verdict.ts'
 
 export default async function setSave(call: Call) {
-  const { tbname, mode, gid, record: sent, saveKey, agreed } = call.body
+  const { tbname, mode, gid, record: sentRecord, saveKey, agreed } = call.body
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = isText(tbname) && voucherOf(tbname.trim())
   if (!voucher) throw new Refusal('没有明细表', 400)
   // with `asks` a phone only asks what has become of an earlier save, by a key that works for its own user alone
   if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
-  if (!isRecord(sent)) throw new Refusal('记录内容有误', 400)
-  if (linesOf(sent).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
-  if (![sent, ...linesOf(sent)].every(isSound)) throw new Refusal('记录内容有误', 400)
-  for (const one of [{ ...sent, detail: '' }, ...linesOf(sent)]) refuseLong(one)
-  const record = withoutVerdict(call.me, { tbname, gid }, sent)
-  const what = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
+  if (!isRecord(sentRecord)) throw new Refusal('记录内容有误', 400)
+  if (linesOf(sentRecord).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
+  if (![sentRecord, ...linesOf(sentRecord)].every(isSound)) throw new Refusal('记录内容有误', 400)
+  for (const one of [{ ...sentRecord, detail: '' }, ...linesOf(sentRecord)]) refuseLong(one)
+  const record = withoutVerdict(call.me, { tbname, gid }, sentRecord)
+  const action = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
   // `stored` is the record of an earlier save, for a phone that has lost the answer to it
-  return saveOrAnswer(call, what, voucher.tbname, async (tx, stored) => {
+  return saveOrAnswer(call, action, voucher.tbname, async (tx, stored) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
       if (!isText(saveKey)) throw new Refusal('记录内容有误', 400)
@@ -45,7 +45,7 @@ async function refuseUnlessMay(call: Call, tbname: string) {
   else await requireRight('edit', tbname).catch(() => requireRight('add', tbname))
 }
 
-/** To store these many lines takes a moment, in which other users wait. */
+/** Saving a voucher with this many lines takes a moment, in which other users wait. */
 const MOST_LINES = 5_000
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '' && value.length <= 100

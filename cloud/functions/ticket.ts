@@ -1,4 +1,4 @@
-/** A ticket for the message socket: its address ends up in logs, where the sign-in token must not stand. */
+/** Gives a ticket for the message socket: the socket's address is logged, and must not hold the sign-in token. */
 import { ticketFor } from '#cloud/account/session.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'

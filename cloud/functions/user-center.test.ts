@@ -26,10 +26,10 @@ const login = (username: string, password: string, address?: string) =>
 async function codeFor(mobile: string, address?: string) {
   const log = vi.spyOn(console, 'info').mockImplementation(() => {})
   const { status, body } = await world.post('post_duanxin', { mobile }, '', address)
-  const said = String(log.mock.lastCall?.[0])
+  const line = String(log.mock.lastCall?.[0])
   log.mockRestore()
   if (status !== 200) throw new Error(`${status} ${body.msg}`)
-  return said.slice(-6)
+  return line.slice(-6)
 }
 
 const proofFor = async (telphone: string) =>
@@ -409,23 +409,23 @@ describe('a number with a closed account and a new one', () => {
 })
 
 test('a user proves his new phone number and signs in with it; the old number is free again', async () => {
-  const [before, after] = ['13100000010', '13100000011']
-  const { token, userInfo } = await register(before)
+  const [oldNumber, newNumber] = ['13100000010', '13100000011']
+  const { token, userInfo } = await register(oldNumber)
   expect(userInfo.vipCode).toBeUndefined()
   const change = (contentObj: object, by = token, _id = userInfo._id) =>
     world.post('ZSGC', { tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj }, by)
   const proved = async (telphone: string) => ({ telphone, [PROOF_KEY]: await proofFor(telphone) })
 
-  expect((await change({ telphone: after })).body.msg).toBe('请先验证手机')
+  expect((await change({ telphone: newNumber })).body.msg).toBe('请先验证手机')
   const { administrator, demo } = world.settings
   expect((await change(await proved(administrator.username))).status).toBe(409)
-  const sent = { ...(await proved(after)), signature: '新' }
+  const sent = { ...(await proved(newNumber)), signature: '新' }
   expect((await change(sent)).status).toBe(200)
   expect(await world.stored('uni-id-users', userInfo._id)).not.toHaveProperty(PROOF_KEY)
-  const moved = await login(after, 'six666')
-  expect(moved).toMatchObject({ code: SIGNED_IN, userInfo: { username: after, signature: '新', vipCode: '0' } })
-  expect(await login(before, 'six666')).toMatchObject({ code: REFUSED })
-  expect(await register(before)).toMatchObject({ code: SIGNED_IN })
+  const moved = await login(newNumber, 'six666')
+  expect(moved).toMatchObject({ code: SIGNED_IN, userInfo: { username: newNumber, signature: '新', vipCode: '0' } })
+  expect(await login(oldNumber, 'six666')).toMatchObject({ code: REFUSED })
+  expect(await register(oldNumber)).toMatchObject({ code: SIGNED_IN })
 
   const trial = await login(demo.username, demo.password)
   expect((await change(await proved('13100000012'), trial.token, demo.id)).status).toBe(403)

@@ -33,20 +33,23 @@ const withNumbers = (params: Doc): Doc => ({
 const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {
     const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
-    const { own, account, all } = triesOf(username, network)
-    const shared = [{ key: all, freeTries: 50, maxSeconds: 900 }]
+    const counts = countsOf(username, network)
+    const shared = [{ key: counts.network, freeTries: 50, maxSeconds: 900 }]
     // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
     const isTrial = found?._id === settings.demo.id
     const isAtHome = found && networkOf(String(found.last_login_ip)) === network
-    if (!isAtHome && !isTrial) shared.push({ key: account, freeTries: 20, maxSeconds: 60 })
+    if (!isAtHome && !isTrial) shared.push({ key: counts.account, freeTries: 20, maxSeconds: 60 })
     // many people sign in to the trial account from one network: one who mistypes its password keeps no other out
-    const wait = await countTry(db, isTrial ? shared : [{ key: own, freeTries: 3, maxSeconds: 900 }, ...shared])
+    const wait = await countTry(
+      db,
+      isTrial ? shared : [{ key: counts.accountHere, freeTries: 3, maxSeconds: 900 }, ...shared],
+    )
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
     await takeBackTry(
       db,
       shared.map(({ key }) => key),
-      own,
+      counts.accountHere,
     )
     return signedIn(db, found!, address, '登录成功')
   },
@@ -96,7 +99,7 @@ const actions: Record<string, Action> = {
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
-    // the next start would set the one in the settings again
+    // the next start of the server would set the password in the settings again
     if (uid === settings.administrator.id) return refused(PASSWORD_IS_FIXED)
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {
@@ -104,8 +107,8 @@ const actions: Record<string, Action> = {
       await update(tx, ACCOUNTS, { _id: uid }, { password: hash, token: [] })
     })
     // the user has tried the forgotten password several times, and must not wait now that he has a new one
-    const tries = triesOf(account!.username, network)
-    await takeBackTry(db, [tries.account, tries.all], tries.own)
+    const counts = countsOf(account!.username, network)
+    await takeBackTry(db, [counts.account, counts.network], counts.accountHere)
     await callers.forget(uid)
     return { code: SIGNED_IN, msg: '密码修改成功' }
   },
@@ -122,10 +125,10 @@ const actions: Record<string, Action> = {
 }
 
 /** The keys by which sign-ins are counted: for this account from this network, for the account, and for the network. */
-const triesOf = (username: unknown, network: string) => ({
-  own: `login ${username} ${network}`.slice(0, 100),
+const countsOf = (username: unknown, network: string) => ({
+  accountHere: `login ${username} ${network}`.slice(0, 100),
   account: `login ${username}`.slice(0, 100),
-  all: `login from ${network}`,
+  network: `login from ${network}`,
 })
 
 const refused = (msg: string): AccountReply => ({ code: REFUSED, msg })
@@ -152,11 +155,11 @@ async function signedIn(db: Database, account: Doc, address: string, msg: string
   return { code: SIGNED_IN, msg, ...session, userInfo: withoutSecrets({ ...account, ...latest }) }
 }
 
-const TYPED = ['nickname', 'sex', 'birthday', 'city', 'clan', 'signature', 'images', 'lid', 'remark']
+const TYPED_FIELDS = ['nickname', 'sex', 'birthday', 'city', 'clan', 'signature', 'images', 'lid', 'remark']
 
 function newAccount(wish: Doc): Doc {
   const isShort = (value: unknown) => typeof value === 'number' || (typeof value === 'string' && value.length <= 500)
-  const typed = TYPED.map((field) => [field, isShort(wish[field]) ? wish[field] : ''])
+  const typed = TYPED_FIELDS.map((field) => [field, isShort(wish[field]) ? wish[field] : ''])
   return {
     ...emptyAccount(randomBytes(12).toString('hex')),
     ...Object.fromEntries(typed),

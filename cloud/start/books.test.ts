@@ -18,9 +18,9 @@ import { prepare } from './index.ts'
 const DATA_DIR = mkdtempSync(join(tmpdir(), 'books-'))
 afterAll(() => rmSync(DATA_DIR, { recursive: true, force: true }))
 
-async function open(settings: Settings) {
-  const said: string[] = []
-  const db = await openBooks(settings, (text) => said.push(text))
+async function openOffice(settings: Settings) {
+  const warnings: string[] = []
+  const db = await openBooks(settings, (text) => warnings.push(text))
   await prepare(db, settings)
   const server = await createServer(db, settings)
   await server.listen({ port: 0, host: '127.0.0.1' })
@@ -33,10 +33,10 @@ async function open(settings: Settings) {
         body: JSON.stringify(body),
       })
     ).json()
-  return { db, address, ask, said, close: () => server.close().then(db.close) }
+  return { db, address, ask, warnings, close: () => server.close().then(db.close) }
 }
 
-/** All records but the shared ones, which each start writes anew. */
+/** All records but the shared documents, which each start writes anew. */
 async function everything(db: Database) {
   const rewritten = ['T_config', 'TableRemark', 'T_native']
   const names = [...db.collections.keys()].filter((name) => !rewritten.includes(name))
@@ -69,39 +69,41 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   const [embedded, served] = [readSettings({ DATA_DIR }), readSettings({ DATA_DIR, DATABASE_URL: office.url })]
   await expect(moveBooks(served, () => {})).rejects.toThrow('no books')
 
-  const before = await open(embedded)
-  await promisify(execFile)(process.execPath, ['scripts/demo.js'], { env: { ...process.env, SERVER: before.address } })
+  const embeddedOffice = await openOffice(embedded)
+  await promisify(execFile)(process.execPath, ['scripts/demo.js'], {
+    env: { ...process.env, SERVER: embeddedOffice.address },
+  })
   const { username, password } = embedded.administrator
-  const { token } = await before.ask('user-center', { action: 'login', params: { username, password } })
+  const { token } = await embeddedOffice.ask('user-center', { action: 'login', params: { username, password } })
   const me = { authorization: `Bearer ${token}` }
   const goods = { tbname: 'T_Product', M_action: 'ChaXun', matchObj: { gid: embedded.demoGroupId } }
-  const { data: shown } = await before.ask('ZSGC', goods, me)
+  const { data: shown } = await embeddedOffice.ask('ZSGC', goods, me)
   const dataIds = [shown.data[0]._id]
   const contentObj = { tbname: goods.tbname, dataIds, gid: embedded.demoGroupId }
-  const { data: share } = await before.ask('ZSGC', { tbname: 'T_share', M_action: 'TianJia', contentObj }, me)
+  const { data: share } = await embeddedOffice.ask('ZSGC', { tbname: 'T_share', M_action: 'TianJia', contentObj }, me)
   const link = { 'x-share': share.id }
-  const { data: seen } = await before.ask('ZSGC', goods, link)
+  const { data: seen } = await embeddedOffice.ask('ZSGC', goods, link)
   expect(seen.data).toMatchObject([{ _id: dataIds[0] }])
-  const books = await everything(before.db)
-  await before.close()
+  const books = await everything(embeddedOffice.db)
+  await embeddedOffice.close()
 
   // the operator has started on the empty server before, without signing in
-  const empty = await open(served)
-  expect(empty.said).toEqual([expect.stringContaining('npm run move')])
+  const empty = await openOffice(served)
+  expect(empty.warnings).toEqual([expect.stringContaining('npm run move')])
   await empty.close()
-  const told: string[] = []
-  await moveBooks(served, (text) => told.push(text))
-  expect(told).toContain(`T_Product: ${shown.data.length}`)
+  const report: string[] = []
+  await moveBooks(served, (text) => report.push(text))
+  expect(report).toContain(`T_Product: ${shown.data.length}`)
 
-  const after = await open(served)
-  expect(after.said).toEqual([])
-  expect(await everything(after.db)).toEqual(books)
-  expect(await after.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })
-  expect((await after.ask('ZSGC', goods, me)).data).toEqual(shown)
-  expect((await after.ask('ZSGC', goods, link)).data).toEqual(seen)
+  const servedOffice = await openOffice(served)
+  expect(servedOffice.warnings).toEqual([])
+  expect(await everything(servedOffice.db)).toEqual(books)
+  expect(await servedOffice.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })
+  expect((await servedOffice.ask('ZSGC', goods, me)).data).toEqual(shown)
+  expect((await servedOffice.ask('ZSGC', goods, link)).data).toEqual(seen)
   const picture = shown.data.map(({ images }: Doc) => images).find(Boolean)
-  expect((await fetch(after.address + picture)).headers.get('content-type')).toBe('image/png')
-  await after.close()
+  expect((await fetch(servedOffice.address + picture)).headers.get('content-type')).toBe('image/png')
+  await servedOffice.close()
 
   // an operator who opens the folder again by mistake, months later, would work with old books
   await expect(moveBooks(served, () => {})).rejects.toThrow('have moved')
@@ -109,8 +111,8 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   // on a new machine the operator has put the data folder back, and not yet the database
   const emptyDatabase = await temporaryDatabase(process.env.DATABASE_URL!)
   atEnd(emptyDatabase.drop)
-  const unfilled = await open({ ...served, databaseUrl: emptyDatabase.url })
-  expect(unfilled.said).toEqual([expect.stringContaining('put back what pg_dump has kept')])
+  const unfilled = await openOffice({ ...served, databaseUrl: emptyDatabase.url })
+  expect(unfilled.warnings).toEqual([expect.stringContaining('put back what pg_dump has kept')])
   await unfilled.close()
   rmSync(join(DATA_DIR, 'database.moved'))
   await expect(moveBooks(served, () => {})).rejects.toThrow('holds books: name an empty one. If an earlier move')

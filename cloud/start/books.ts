@@ -24,7 +24,7 @@ export async function openBooks(settings: Settings, warn: (text: string) => void
   return db
 }
 
-export async function moveBooks(settings: Settings, told: (text: string) => void): Promise<void> {
+export async function moveBooks(settings: Settings, report: (text: string) => void): Promise<void> {
   const { databaseUrl: url } = settings
   const { folder, note } = placesOf(settings)
   if (!url) throw new Error('Set DATABASE_URL to the PostgreSQL server that is to have the books.')
@@ -34,21 +34,21 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
   // if another user of this machine opened the books, he would leave files that the server can't open later
   if (findForeignFile(folder))
     throw new Error(`The books in ${folder} belong to another user: move them as the one who runs the server.`)
-  const opened: Database[] = []
+  const databases: Database[] = []
   const open = async (where: Parameters<typeof openDatabase>[0]) => {
     const db = await openDatabase(where)
-    opened.push(db)
+    databases.push(db)
     await ensureCollections(db, allCollections())
     return db
   }
   try {
     const [from, to] = [await open({ dataDir: folder }), await open({ url })]
-    let all = 0
+    let total = 0
     const isMoved = await moveRecords(from, to, {
       mayReplace: isUntouched,
       onTableCopied(tbname, count) {
-        all += count
-        if (count) told(`${tbname}: ${count}`)
+        total += count
+        if (count) report(`${tbname}: ${count}`)
       },
       onAllStored: () => writeFileSync(note, `The books moved to a server on ${new Date().toISOString()}.\n`),
     })
@@ -57,9 +57,9 @@ export async function moveBooks(settings: Settings, told: (text: string) => void
         'The database that DATABASE_URL names holds books: name an empty one. If an earlier move to it was broken off ' +
           `at its end, all books are there: then go on with them, and put ${folder} away.`,
       )
-    told(`All ${all} records are on the server. Files stay in ${settings.dataDir}/files.`)
+    report(`All ${total} records are on the server. Files stay in ${settings.dataDir}/files.`)
   } finally {
-    for (const db of opened) await db.close()
+    for (const db of databases) await db.close()
   }
 }
 
@@ -76,7 +76,7 @@ function refuseMoved(settings: Settings, advice: string) {
 
 const holdsBooks = (folder: string) => existsSync(`${folder}/PG_VERSION`)
 
-/** Before the first sign-in a database holds only what the start has written. */
+/** Before the first sign-in a database holds only the records that the server has written at its start. */
 async function isUntouched(db: Database) {
   const accounts = name(ACCOUNTS)
   const [{ isThere }] = await db.query<{ isThere: boolean }>(sql`

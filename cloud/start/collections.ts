@@ -29,14 +29,14 @@ export function allCollections(): Collection[] {
   const described = places.map(({ data }) => data.tbname.trim()).filter((name) => name !== '')
   const names = new Set([...described, ...specialCollections, ACCOUNTS, ATTEMPTS, CODES, CODE_COUNTS])
   return [...names].map((name) => {
-    const { keys: own, numbers = undefined } = keys[name] ? { keys: keys[name] } : searchedFields(name)
+    const { keys: ownKeys, numbers = undefined } = keys[name] ? { keys: keys[name] } : searchedFields(name)
     const listsOpen = vouchers.some(({ due, itemTable }) => due && itemTable === name)
-    const all = [...own, ...holdingFields(name)]
-    return { name, keys: all, numbers, waiting: waiting[name], times: times[name], parts: parts[name], listsOpen }
+    const allKeys = [...ownKeys, ...holdingFields(name)]
+    return { name, keys: allKeys, numbers, waiting: waiting[name], times: times[name], parts: parts[name], listsOpen }
   })
 }
 
-/** Searched before a record is deleted. An index finds single ids, but no lists of them (`selSupplierArr`). */
+/** The server searches these fields before it deletes a record. An index finds no lists of ids (`selSupplierArr`). */
 const holdingFields = (name: string) =>
   references.flatMap(({ tbname, column, field, preventsDeletion }) =>
     tbname === name && preventsDeletion && column.type !== 'selSupplierArr' ? field : [],

@@ -12,11 +12,11 @@ export const foundCompany: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   if (Array.isArray(datar.contentObj)) throw new Refusal('一次只能添加一个集团', 400)
   await db.query(sql`select pg_advisory_xact_lock(hashtext(${`companies ${me.uid}`}))`)
-  const before = await count(db, 'T_group', { uid: me.uid })
+  const earlierCompanies = await count(db, 'T_group', { uid: me.uid })
   const reply = await writeAsUsual(write)
-  const isNew = (await count(db, 'T_group', { uid: me.uid })) > before
+  const isNew = (await count(db, 'T_group', { uid: me.uid })) > earlierCompanies
   // a phone that sends its request again gets the first answer, also when that made the third company
-  if (isNew && before >= MOST_COMPANIES) throw new Refusal('记录量超限，不能再添加！')
+  if (isNew && earlierCompanies >= MOST_COMPANIES) throw new Refusal('记录量超限，不能再添加！')
   if (isNew) await addDefaultRows(db, reply.id!, me.uid)
   return reply
 }

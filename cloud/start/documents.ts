@@ -10,14 +10,14 @@ import { insert, remove, type Database } from '#cloud/store/index.ts'
 
 export async function replaceSharedDocuments(tx: Database) {
   await replaceAll(tx, 'T_config', [
-    shared('routs', buildRoutes(pageFiles, tableAt)),
-    shared('checkFuns', checkCatalogue),
+    sharedDocument('routs', buildRoutes(pageFiles, tableAt)),
+    sharedDocument('checkFuns', checkCatalogue),
   ])
   await replaceAll(tx, 'TableRemark', tableNames())
   await replaceAll(tx, 'T_native', identityRegions())
 }
 
-const shared = (name: string, content: unknown[]): Doc => ({
+const sharedDocument = (name: string, content: unknown[]): Doc => ({
   _id: name,
   name,
   gid: ALL_COMPANIES,

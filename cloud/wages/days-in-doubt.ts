@@ -1,4 +1,4 @@
-/** People who are paid for days on which they were not there, with the figures by which the owner can check it. */
+/** People who are paid for days on which they were not there, with the figures by which the owner can check them. */
 import { round, sum, toNumber } from '#model/amount.ts'
 import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
@@ -11,17 +11,18 @@ import { leaveOf } from './presence.ts'
 /** People who were away for longer than their colleagues rest, or on leave that not every firm pays. */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
   // on a Sunday on which only a few came, the firm was closed
-  const worked = openDays(settled.map(seenOn), 1 / 3)
+  const firmDays = openDays(settled.map(seenOn), 1 / 3)
   const leave = await leaveOf(db, gid, new Set(settled.map(({ staff }) => staff._id)), period)
-  const figures = (one: Settled) => ({ one, ...figuresOf(one, worked, leave.get(one.staff._id)) })
+  const figures = (one: Settled) => ({ one, ...figuresOf(one, firmDays, leave.get(one.staff._id)) })
   const people = await mapWithPauses(settled.filter(isPaidByDays), figures)
   const jobOf = ({ one }: { one: Settled }): string => one.staff.position_fid?._id
-  const usual = new Map<string, number>()
+  const usualRests = new Map<string, number>()
   for (const job of new Set(people.map(jobOf))) {
     const colleagues = people.filter((other) => jobOf(other) === job)
-    usual.set(job, usualRest(colleagues.length > 2 ? colleagues : people))
+    usualRests.set(job, usualRest(colleagues.length > 2 ? colleagues : people))
   }
-  const isLong = (each: (typeof people)[0]) => each.missed > Math.ceil(round(usual.get(jobOf(each))! * each.open, 6))
+  const isLong = (each: (typeof people)[0]) =>
+    each.missed > Math.ceil(round(usualRests.get(jobOf(each))! * each.open, 6))
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
@@ -41,36 +42,38 @@ const PAID_LEAVE = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
 /** Counts the days on which the firm worked, and on which he came, was away or was on leave. */
-function figuresOf(one: Settled, worked: number[], leaveByDay = new Map<number, string>()) {
+function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number, string>()) {
   const { staff, earned } = one
   const seen = seenOn(one)
   // a colleague may have typed more days into the attendance sheet than there are punches
   const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
-  const there = daysThere(staff, earned)
+  const daysOnStaff = daysThere(staff, earned)
   // no record tells the last day of a person who has left: it counts as the last on which he was there or on leave
-  const known = hasLeft(staff) ? [...there, ...leaveByDay.keys()] : []
-  const employed = known.length ? daysOf({ start: Math.min(...known), end: Math.max(...known) + 1 }) : there
-  const open = employed.filter((day) => worked.includes(day))
-  const away = (worked.length ? open : employed).filter((day) => !seen.includes(day))
+  const knownDays = hasLeft(staff) ? [...daysOnStaff, ...leaveByDay.keys()] : []
+  const employedDays = knownDays.length
+    ? daysOf({ start: Math.min(...knownDays), end: Math.max(...knownDays) + 1 })
+    : daysOnStaff
+  const dueDays = employedDays.filter((day) => firmDays.includes(day))
+  const daysAway = (firmDays.length ? dueDays : employedDays).filter((day) => !seen.includes(day))
   const onLongLeave = String(staff.state) === ON_LONG_LEAVE && !came ? '长假' : []
-  const leave = away.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
-  const missed = came ? away.filter((day) => !leaveByDay.has(day) && !isDayOff(day, seen)) : open
+  const leave = daysAway.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
+  const missed = came ? daysAway.filter((day) => !leaveByDay.has(day) && !isDayOff(day, seen)) : dueDays
 
   // the day of entering may not be the day of hiring, unless the person first came later than the colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
-  const from = there[0] ?? hired
-  const isReallyNew = hired !== entered || ((came || earned.seenAfter) && worked[0]! < from)
-  const isHiringDoubtful = !hasLeft(staff) && from > earned.period.start && !isReallyNew
+  const firstDay = daysOnStaff[0] ?? hired
+  const isReallyNew = hired !== entered || ((came || earned.seenAfter) && firmDays[0]! < firstDay)
+  const isHiringDoubtful = !hasLeft(staff) && firstDay > earned.period.start && !isReallyNew
   const days = paidDays(staff, earned, payRun)
   const says = [
     isHiringDoubtful && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
-    open.length && `开工${open.length}天，出勤${came}天`,
+    dueDays.length && `开工${dueDays.length}天，出勤${came}天`,
     ...[...new Set(leave)].map((kind) => `${kind}${leave.filter((other) => other === kind).length}天`),
     days === MONTH ? '按整月计薪' : `按${days}天计薪`,
   ]
   return {
-    open: open.length,
-    missed: Math.min(missed.length, open.length - came),
+    open: dueDays.length,
+    missed: Math.min(missed.length, dueDays.length - came),
     isDoubtful: isHiringDoubtful || leave.some((kind) => !PAID_LEAVE.includes(kind)),
     says: says.filter(Boolean).join('，'),
   }

@@ -15,7 +15,7 @@ import { presenceOf } from './presence.ts'
 import { linesOfSheets } from './sheets.ts'
 
 export interface Lines {
-  /** Missing when they can't be made: `msg` says why. Otherwise it names people whom the user has to check. */
+  /** Missing if no lines can be made: `msg` then says why. Otherwise `msg` names people whom the user has to check. */
   lines?: Doc[]
   msg?: string
 }
@@ -35,13 +35,13 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
     shiftsOfPosition: staff.att_fid,
   }))
   const seen = made.flatMap(({ line, shiftsOfPosition }) => (line ? { line, shiftsOfPosition } : []))
-  const known = new Set(members.map(jobNumberOf))
+  const staffNumbers = new Set(members.map(jobNumberOf))
   const isInMonth = (time: number) => time >= month.start && time < month.end
-  const strangers = [...punches].flatMap(([number, times]) =>
-    !known.has(number) && times.some(isInMonth) ? number : [],
+  const unknownNumbers = [...punches].flatMap(([number, times]) =>
+    !staffNumbers.has(number) && times.some(isInMonth) ? number : [],
   )
-  const unknown = strangers.length ? [`没有工号为${listed(strangers)}的员工，其考勤没有计入`] : []
-  return { lines: seen.map(({ line }) => line), msg: [...unknown, ...wrongHours(seen)].join('\n') }
+  const noteOnNumbers = unknownNumbers.length ? [`没有工号为${listed(unknownNumbers)}的员工，其考勤没有计入`] : []
+  return { lines: seen.map(({ line }) => line), msg: [...noteOnNumbers, ...wrongHours(seen)].join('\n') }
 }
 
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
@@ -72,7 +72,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
 
 export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
-/** What each person has earned: for a pay run by the attendance sheets, for the home tab by his punches. */
+/** The earnings of each person: for a pay run by the attendance sheets, for the home tab by his punches. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesAround(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)

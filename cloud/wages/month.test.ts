@@ -129,13 +129,13 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
 
   const [work] = (await boss.ask('T_work', 'ChaXun', { matchObj: { gid } })).data!
   const late = office.new({ ...work, dueAmount: 300 })
-  const said = ['2026-12的工资已结算，本次改动没有计入工资，请核对']
-  expect((await office.save('T_work', late)).messages).toEqual(said)
+  const warnings = ['2026-12的工资已结算，本次改动没有计入工资，请核对']
+  expect((await office.save('T_work', late)).messages).toEqual(warnings)
   expect((await office.save('T_work', late)).messages).toEqual([])
   turnClock(december(31))
   const last = office.new({ ...work, _id: '', dueAmount: 40 })
-  expect((await office.save('T_work', last, { isLost: true })).messages).toEqual(said)
-  expect((await office.askForLostAnswer('T_work', last)).messages).toEqual(said)
+  expect((await office.save('T_work', last, { isLost: true })).messages).toEqual(warnings)
+  expect((await office.askForLostAnswer('T_work', last)).messages).toEqual(warnings)
   const asked = await world.post('getUses', { tbname: 'T_work', matchObj: { gid, _id: work!._id } }, boss.token)
   expect(asked.body).toEqual({ uses: [{ title: '结算', count: 2 }] })
 })

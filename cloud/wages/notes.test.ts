@@ -12,7 +12,7 @@ const firm = (people: Person[]) => firmOf(world, people)
 
 const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPrice: 0.01, endDate })
 
-const expectSaid = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
+const expectNotes = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
 test('a user who makes a pay run reads once of each person who may be paid wrongly', async () => {
   const { store, idOf, saveSheet, settle } = await firm([
@@ -51,7 +51,7 @@ test('a user who makes a pay run reads once of each person who may be paid wrong
   await store('T_attData', ...days(13, 31).map((attTime) => ({ jobNum: 102, attTime })))
 
   const { lines, msg } = await settle()
-  expectSaid(msg, [
+  expectNotes(msg, [
     '1月2日入职，按0天计薪：秦',
     '已离司且当月没有考勤，未列入：古',
     '已离司且当月考勤没有核算，未列入：许',
@@ -100,13 +100,13 @@ test('only people who are paid for days on which they were not there are named, 
   const { lines, msg } = await settle()
   const paid = lines.map(({ name, amount }: Doc) => [name, amount])
   expect(Object.fromEntries(paid)).toEqual(Object.fromEntries(people.map(({ name, paid }) => [name, paid])))
-  expectSaid(
+  expectNotes(
     msg,
     people.flatMap(({ name, says }) => (says ? `${says}：${name}` : [])),
   )
 })
 
-test('where people take turns to rest, only those who stay away longer are named', async () => {
+test('if people take turns to rest, only those who stay away longer are named', async () => {
   const month = workdays(1, 31, [0, 1, 2, 3, 4, 5, 6])
   const turns = [1, 2, 3, 4, 5].map((first) => {
     const rest = [first, first + 8, first + 13, first + 21]
@@ -142,7 +142,7 @@ test('in a firm without punches people on leave are named, and those who come or
   ])
   await store('T_holiday', { supplier_fid: idOf('方'), type: '2', startDate: december(9, 9), endDate: december(10, 9) })
   await store('T_attendance', { salaryDate: december(1) })
-  expectSaid((await settle()).msg, [
+  expectNotes((await settle()).msg, [
     '已离司且当月没有考勤，未列入：许',
     '事假1天，按整月计薪：方',
     '长假31天，按整月计薪：郑',
@@ -220,7 +220,7 @@ test('people with long absences are named with the days for which they are paid'
   await store('T_holiday', { supplier_fid: idOf('孟'), type: '8', ...leave, endDate: december(31, 18) })
   await saveSheet()
   await update(world.db, 'T_staff', { _id: idOf('沈') }, { jobNum: '901' })
-  expectSaid((await settle()).msg, [
+  expectNotes((await settle()).msg, [
     '开工31天，出勤11天，按整月计薪：罗',
     '开工28天，出勤11天，按11天计薪：方',
     '开工20天，出勤9天，事假11天，按9天计薪：许',

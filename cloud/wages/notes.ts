@@ -18,43 +18,43 @@ export type Settled = Earnings & { line?: Doc }
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
   const paid = await payLinesOfMonth(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
   // each person's line in the newest of last month's pay runs that pay him
-  const before = new Map(paid.reverse().map((line) => [line.productId, line]))
+  const lastMonthLines = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)
-  const called = callingOf(settled.map(({ staff }) => staff))
+  const nameFor = nameWithNumber(settled.map(({ staff }) => staff))
   const notes: string[] = []
   /** Names the people for whom `remarkOn` gives true, or a text or sum that then stands behind the name. */
-  const tell = (says: string, remarkOn: (one: Settled) => unknown) => {
+  const addNote = (says: string, remarkOn: (one: Settled) => unknown) => {
     const names = settled.flatMap((one) => {
       const remark = remarkOn(one)
       const isShown = typeof remark === 'string' || typeof remark === 'number'
-      return remark ? called(one.staff) + (isShown ? remark : '') : []
+      return remark ? nameFor(one.staff) + (isShown ? remark : '') : []
     })
     if (names.length) notes.push(`${says}：${names.join('、')}`)
   }
-  tell('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
+  addNote('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
   // people who don't punch may have worked in the month in which they left, if they were paid for the month before
-  const wasHere = ({ staff }: Settled) => before.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
-  tell('已离司且当月没有考勤，未列入', (one) => !one.line && !one.punched && wasHere(one))
-  tell('已离司且当月考勤没有核算，未列入', ({ line, earned, punched }) => !line && !earned.attendance && punched)
-  tell('考勤核算后又有补录，请重新核算', isOutdated)
-  tell(
+  const wasHere = ({ staff }: Settled) => lastMonthLines.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
+  addNote('已离司且当月没有考勤，未列入', (one) => !one.line && !one.punched && wasHere(one))
+  addNote('已离司且当月考勤没有核算，未列入', ({ line, earned, punched }) => !line && !earned.attendance && punched)
+  addNote('考勤核算后又有补录，请重新核算', isOutdated)
+  addNote(
     '有考勤而应发为0，按时计薪的请填“计时”',
     ({ staff, line, punched }) => punched && staff.wage_fid && line?.amount === 0,
   )
-  const changed = (field: string) => (one: Settled) => changeOf(field, one, before.get(one.staff._id)?.basis)
-  tell('固薪与上月不同，整月按新固薪计', changed('salary'))
-  tell('保底薪资与上月不同，整月按新保底薪资计', (one) => !changed('salary')(one) && changed('minSalary')(one))
-  tell('当月有预支工资，请在“预借”中扣除', ({ staff, line }) => line && advances.get(staff._id))
-  tell('其它待遇已过截止日期，仍在计算', hasExpired)
+  const changeIn = (field: string) => (one: Settled) => changeOf(field, one, lastMonthLines.get(one.staff._id)?.basis)
+  addNote('固薪与上月不同，整月按新固薪计', changeIn('salary'))
+  addNote('保底薪资与上月不同，整月按新保底薪资计', (one) => !changeIn('salary')(one) && changeIn('minSalary')(one))
+  addNote('当月有预支工资，请在“预借”中扣除', ({ staff, line }) => line && advances.get(staff._id))
+  addNote('其它待遇已过截止日期，仍在计算', hasExpired)
   const days = new Map((await daysInDoubt(db, gid, period, settled)).map(({ one, says }) => [one, says]))
-  for (const says of new Set(days.values())) tell(says, (one) => days.get(one) === says)
+  for (const says of new Set(days.values())) addNote(says, (one) => days.get(one) === says)
   return notes.join('\n')
 }
 
 const isIn = ({ start, end }: Period, time: number) => time >= start && time < end
 
 /** People who share a name are told apart by their numbers: the advance of one must not be taken from another's pay. */
-function callingOf(people: Doc[]) {
+function nameWithNumber(people: Doc[]) {
   const namesakes = new Map<string, number>()
   for (const { name } of people) namesakes.set(name, (namesakes.get(name) ?? 0) + 1)
   return ({ name, jobNum }: Doc): string => (namesakes.get(name)! > 1 ? `${name}（工号${jobNum}）` : name)
@@ -70,11 +70,11 @@ function isOutdated({ staff, earned, punched, line }: Settled) {
 
 /** Last month's line keeps the wage scheme of its time; this month is paid by the one of today. */
 function changeOf(field: string, { staff, line }: Settled, basis?: Doc) {
-  const [was, is] = [basis, staff.wage_fid].map((scheme) => toNumber(scheme?.[field])) as [number, number]
-  if (!line || !basis || !staff.wage_fid || was === is) return false
+  const [oldPay, newPay] = [basis, staff.wage_fid].map((scheme) => toNumber(scheme?.[field])) as [number, number]
+  if (!line || !basis || !staff.wage_fid || oldPay === newPay) return false
   // the least pay concerns only people who have earned less
-  const concernsHim = field === 'salary' || sum(line.lead, line.count, line.sales) < Math.max(was, is)
-  return concernsHim && `${plain(was)}→${plain(is)}`
+  const concernsHim = field === 'salary' || sum(line.lead, line.count, line.sales) < Math.max(oldPay, newPay)
+  return concernsHim && `${plain(oldPay)}→${plain(newPay)}`
 }
 
 function hasExpired({ staff, line, earned: { period } }: Settled) {

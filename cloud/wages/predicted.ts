@@ -1,4 +1,4 @@
-/** What the home tab tells a worker of his pay for a month: what he may expect, or what he was paid. */
+/** The home tab shows a worker his pay for a month: the sum that he may expect, or that he was paid. */
 import { sum, toNumber } from '#model/amount.ts'
 import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
@@ -8,7 +8,7 @@ import type { Database } from '#cloud/store/index.ts'
 import { staffOf } from './records.ts'
 import { earningsOf, cardOf } from './lines.ts'
 
-/** Nothing for a user who is not on the staff. `isPaid` marks a month for which he has been paid. */
+/** Returns undefined for a user who is not on the staff. `isPaid` marks a month for which he has been paid. */
 export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
   const [staff] = await staffOf(db, gid, { name_fid: uid })
   if (!staff) return undefined

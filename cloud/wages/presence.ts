@@ -38,7 +38,7 @@ export async function presenceOf(
   const people = all.filter(comesOrGoes).map(({ staff }) => staff)
   if (!people.length) return (): Presence => ({})
   const covered = spanOf(period)
-  let days = joined(
+  let days = joinDays(
     await seenIn(db, gid, { start: start - AROUND, end: covered.start }),
     daysOfAll(punches),
     await seenIn(db, gid, { start: covered.end, end: end + AROUND }),
@@ -47,7 +47,7 @@ export async function presenceOf(
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
   const isAnyUnseen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
   for (let until = start - AROUND; until > start - LONG_AGO && isAnyUnseen(until); until -= AROUND)
-    days = joined(await seenIn(db, gid, { start: until - AROUND, end: until }), days)
+    days = joinDays(await seenIn(db, gid, { start: until - AROUND, end: until }), days)
 
   const onLeave = await leaveOf(db, gid, new Set(people.map(({ _id }) => _id)), {
     start: start - LONG_AGO,
@@ -68,7 +68,7 @@ const seenIn = async (db: Database, gid: string, period: Period) => daysOfAll(aw
 const daysOfAll = (punches: Map<string, number[]>): Days =>
   new Map([...punches].map(([number, times]) => [number, [...new Set(times.map(startOfChinaDay))]]))
 
-function joined(...earliestFirst: Days[]): Days {
+function joinDays(...earliestFirst: Days[]): Days {
   const all: Days = new Map()
   for (const [number, days] of earliestFirst.flatMap((part) => [...part]))
     all.set(number, [...(all.get(number) ?? []), ...days])

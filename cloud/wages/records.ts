@@ -19,8 +19,8 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
   const shifts = await recordsOf(db, gid, { tbname: 'T_attClass' })
   const places = new Map(shifts.map(({ _id }, place) => [_id, place]))
   return staff.map((one) => {
-    const own = [...new Set(shiftsOf(one))].flatMap((_id) => places.get(_id) ?? []).sort((a, b) => a - b)
-    return { ...one, att_fid: own.map((place) => shifts[place]!) }
+    const ownShifts = [...new Set(shiftsOf(one))].flatMap((_id) => places.get(_id) ?? []).sort((a, b) => a - b)
+    return { ...one, att_fid: ownShifts.map((place) => shifts[place]!) }
   })
 }
 
@@ -48,14 +48,14 @@ export async function punchesIn(db: Database, gid: string, { start, end }: Perio
       count += person.times.length
       const number = jobNumberOf(person)
       if (!number) continue
-      const known = times.get(number) ?? []
-      for (const time of person.times) known.push(time)
-      times.set(number, known)
-      if (known.length > MOST_OF_ONE) throw new Refusal(`工号${number}的考勤数据过多，请核对`, 409)
+      const personTimes = times.get(number) ?? []
+      for (const time of person.times) personTimes.push(time)
+      times.set(number, personTimes)
+      if (personTimes.length > MOST_OF_ONE) throw new Refusal(`工号${number}的考勤数据过多，请核对`, 409)
     }
     if (count > MOST_PUNCHES) throw new Refusal('数据过多，请缩小查询范围', 413)
   }
-  for (const known of times.values()) known.sort((a, b) => a - b)
+  for (const personTimes of times.values()) personTimes.sort((a, b) => a - b)
   return times
 }
 

@@ -8,7 +8,7 @@ export const december = (day: number, hour = 0, minute = 0) => chinaTime(2026, 1
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
 export const punchesOn = (days: number[]) => days.flatMap((day) => [december(day, 8), december(day, 12)])
 export const days = (from: number, to: number) => punchesOn(range(from, to))
-/** Without Sundays, or on these weekdays alone. */
+/** All days but Sundays, or only the given weekdays. */
 export const workdays = (from: number, to: number, weekdays = [1, 2, 3, 4, 5, 6]) =>
   range(from, to).filter((day) => weekdays.includes(chinaParts(december(day)).weekday))
 const salaryDate = december(1)

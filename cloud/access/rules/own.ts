@@ -3,7 +3,7 @@ import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 
-/** Whether a filter can find only the caller's own records. `isOwn` says so of a single condition. */
+/** Whether a filter can find only the caller's own records. `isOwn` tells whether a single condition does. */
 export const findsOnlyOwn = (match: Filter, isOwn: (field: string, value: unknown) => boolean): boolean =>
   Object.entries(match).some(([field, value]) =>
     field === '$or'

@@ -33,7 +33,7 @@ export interface Policy {
   add: Rule
   edit: Rule
   remove: Rule
-  /** What a visitor reads who is not signed in. */
+  /** The records that a user reads who is not signed in. */
   visitors: Rule
   /** Records that concern the caller himself: he reads them whole, also the fields that are closed to colleagues. */
   readsToo?: Rule
@@ -82,12 +82,12 @@ export const among = (ids: unknown[], field = '_id'): Answer => {
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
   async ({ positions }, { db }) => {
-    const open: Filter[] = []
+    const filters: Filter[] = []
     for (const one of positions) {
       const named = among(await idsOf(one, db), field)
-      if (typeof named === 'object') open.push({ gid: one.gid, ...named })
+      if (typeof named === 'object') filters.push({ gid: one.gid, ...named })
     }
-    return open.length > 0 && { $or: open }
+    return filters.length > 0 && { $or: filters }
   }
 
 export const ownWithoutCompany: Rule = (me, { gid }) => (gid ? false : { uid: me.uid, gid: '' })

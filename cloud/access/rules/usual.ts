@@ -17,7 +17,7 @@ import type { Policy, Rule } from './policy.ts'
 
 export const CLOSED: Policy = { read: nobody, add: nobody, edit: nobody, remove: nobody, visitors: nobody }
 
-/** The rights that follow from a table's description; undefined where there is none. */
+/** The rights that follow from a table's description; undefined if the table has none. */
 export function usualPolicy(tbname: string): Policy | undefined {
   const described = placeOf(tbname)
   if (!described) return undefined
@@ -75,10 +75,9 @@ export function decidingTables(tbname: string): string[] {
 /** Receipts and payments share a line table: a user with a right on receipts alone has it on the lines of receipts. */
 const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
   tbnames.map((tbname) => async (me, ask) => {
-    const whereOnlySome = companiesWhere(
+    const companies = await companiesWhere(
       (one) => hasRight(one, tbname, right) && !tbnames.every((other) => hasRight(one, other, right)),
-    )
-    const companies = await whereOnlySome(me, ask)
+    )(me, ask)
     return typeof companies === 'object' && { ...companies, sid: { $refersTo: { tbname, matchObj: companies } } }
   })
 
@@ -96,9 +95,8 @@ const addTo =
 const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
-    const whereNotAll = companiesWhere(
+    const companies = await companiesWhere(
       (one) => one.worksThere && !tbnames.every((tbname) => hasRight(one, tbname, 'look')),
-    )
-    const companies = await whereNotAll(me, ask)
+    )(me, ask)
     return typeof companies === 'object' && { ...companies, uid: me.uid }
   }

@@ -1,4 +1,4 @@
-/** What a visitor sees by a share link: the shared records, their lines, and the cards that these lines show. */
+/** By a share link a visitor sees the shared records, their lines, and the cards that these lines show. */
 import { describedFields, lineTableAt, placeOf, placesOf, sharedFields } from '#app/tables.ts'
 import { cardColumn, isOnNestedCard } from '#model/cards.ts'
 import { now } from '#model/clock.ts'
@@ -8,14 +8,14 @@ import { findOne, read, type Database, type View } from '#cloud/store/index.ts'
 
 const SHARES = 'T_share'
 
-/** Undefined for a table that the link does not open, and after the share has ended. */
+/** Returns undefined for a table that the link does not open, and after the share has ended. */
 export async function viewByLink(db: Database, _id: string, tbname: string): Promise<View | undefined> {
   const lasting = { _id, endDate: { $gt: now() } }
   if (tbname === SHARES) return { rows: lasting }
   const share = await findOne(db, SHARES, lasting)
   // a shared list of sums stands in the share itself, and opens no records
   if (!share || share.rows) return undefined
-  const view = await opened(db, share, tbname)
+  const view = await viewOfShare(db, share, tbname)
   if (!view) return undefined
   const described = describedFields(tbname)
   const rules = [
@@ -26,11 +26,11 @@ export async function viewByLink(db: Database, _id: string, tbname: string): Pro
   return { ...view, shows: (field) => rules.every((allows) => allows(field)) }
 }
 
-async function opened(db: Database, share: Doc, tbname: string): Promise<View | undefined> {
+async function viewOfShare(db: Database, share: Doc, tbname: string): Promise<View | undefined> {
   if (tbname === share.tbname) return { rows: { _id: { $in: share.dataIds }, ...ofSharingCompany(tbname, share) } }
   for (const { route } of placesOf(share.tbname)) {
     const lines = lineTableAt(route)
-    const view = lines && (await aroundLines(db, lines, share, tbname))
+    const view = lines && (await viewOfLines(db, lines, share, tbname))
     if (view) return view
   }
   return undefined
@@ -40,7 +40,7 @@ async function opened(db: Database, share: Doc, tbname: string): Promise<View | 
 export const ofSharingCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
-async function aroundLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
+async function viewOfLines(db: Database, lines: TableData, share: Doc, tbname: string): Promise<View | undefined> {
   const { gid } = share
   let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]
   if (tbname === lines.tbname) return { rows }
