@@ -9,7 +9,7 @@ export const VIDEO = 4
 export const FILE = 10
 
 interface Kind {
-  /** What the list of chats shows of such a message. */
+  /** The text that the list of chats shows for such a message. */
   preview: (content: string) => string
   /** Files with these endings are sent as this kind, all others as FILE: the message then holds the file's address. */
   extensions?: string[]
@@ -30,23 +30,23 @@ export const kinds = {
 export type ContentType = keyof typeof kinds
 
 /** A Map, since a phone can send any value as a type, even "constructor". */
-const known = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) => [Number(type), kind]))
+const kindsByNumber = new Map<unknown, Kind>(Object.entries(kinds).map(([type, kind]) => [Number(type), kind]))
 
 export const kindOfFile = (extension: string): ContentType =>
-  ([...known].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
+  ([...kindsByNumber].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
 
 /** Animated pictures are sent as files, and shown like other pictures. */
 export const shownAs = ({ contentType, content }: LogItem): ContentType =>
   contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
 
 export const previewOf = (item: LogItem) =>
-  (item.fault ? '未发送：' : '') + (known.get(shownAs(item))?.preview(String(item.content ?? '')) ?? '')
+  (item.fault ? '未发送：' : '') + (kindsByNumber.get(shownAs(item))?.preview(String(item.content ?? '')) ?? '')
 
-export const plays = (contentType: ContentType) => Boolean(known.get(contentType)?.plays)
+export const plays = (contentType: ContentType) => Boolean(kindsByNumber.get(contentType)?.plays)
 
 /** Pictures and recordings must lie on this server: the owner of another one would learn who opens them, and when. */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
-  const kind = known.get(contentType)
+  const kind = kindsByNumber.get(contentType)
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))
 }
 
@@ -70,14 +70,14 @@ export interface LogItem {
   contentType: ContentType
   /** Seconds of a voice message. */
   contentDuration?: number | string
-  /** The user is listening to its recording. */
+  /** True while the user listens to the recording. */
   anmitionPlay?: boolean
   sendUsid?: string
   /** True while the phone is sending the message. */
   sendCol?: unknown
-  /** Why the phone could not send it so far, in words for the user. */
+  /** Why the phone could not send the message so far, in words for the user. */
   fault?: string
-  /** When the server stored it; the log is in this order. */
+  /** When the server stored the message; the log is in this order. */
   register_date?: number
 }
 
@@ -97,7 +97,7 @@ export interface Sent {
   follows?: number
 }
 
-/** What has come since a device last asked. */
+/** The messages and changes since a device last asked. */
 export interface Received {
   /** The friends that have changed, with their newest messages. A removed one no longer has the user's `uid`. */
   friends: Doc[]

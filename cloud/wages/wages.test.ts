@@ -25,7 +25,7 @@ const punches = (jobNum: unknown, ...times: number[]) =>
   store('T_attData', ...times.map((attTime) => ({ jobNum, attTime })))
 const ask = (name: string, payload: Doc, who = clerk) => world.post(name, { gid, ...payload }, who.token)
 
-const shown = ({ body }: { body: Doc }, ...fields: string[]) =>
+const linesByName = ({ body }: { body: Doc }, ...fields: string[]) =>
   Object.fromEntries(body.lines.map((line: Doc) => [line.productId.name, fields.map((field) => line[field]).join(' ')]))
 
 beforeAll(async () => {
@@ -81,7 +81,7 @@ beforeEach(() => turnClock(chinaTime(2026, 5, 4, 9)))
 
 test('an attendance sheet judges each person by the shifts of his position, also nights that end in the next month', async () => {
   const sheet = await ask('getAttData', { salaryDate: april(17, 11) })
-  expect(shown(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
+  expect(linesByName(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
   expect(JSON.stringify(sheet.body)).not.toContain('wage')
   expect(sheet.body.msg).toBe('没有工号为77的员工，其考勤没有计入')
 })
@@ -149,7 +149,7 @@ test('a pay run needs the month’s attendance sheet, and has everybody who has 
   )
   const run = await ask('salary', { salaryDate: april(20) })
   // sales are taken to be four times all piece work, which is 1000: the sellers get 1 % of them
-  const pay = shown(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
+  const pay = linesByName(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
   expect(pay).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(pay).not.toHaveProperty('古')
   expect(run.body.msg).toBe('待遇未配置：user-许、罗\n已离司且当月没有考勤，未列入：古')
@@ -174,8 +174,8 @@ test('a person with ten thousand punches is named, and his days are not reckoned
     insert into "T_attData" (doc)
     select jsonb_build_object('_id', 'made-up-' || n, 'gid', ${other}::text, 'jobNum', '007', 'attTime', ${april(3)}::bigint + n)
     from generate_series(1, 10001) as n`)
-  const asked = await world.post('getAttData', { gid: other, salaryDate: april(1) }, boss.token)
-  expect(asked).toMatchObject({ status: 409, body: { msg: expect.stringContaining('工号7') } })
+  const reply = await world.post('getAttData', { gid: other, salaryDate: april(1) }, boss.token)
+  expect(reply).toMatchObject({ status: 409, body: { msg: expect.stringContaining('工号7') } })
 })
 
 test('only a user who may add a pay run gets its lines, and only those of his own company', async () => {

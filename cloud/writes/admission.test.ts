@@ -14,7 +14,7 @@ beforeAll(async () => {
 const many = () => Array.from({ length: 20_001 }, () => ({ gid, sid: 'a' }))
 
 test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
-  'a user who may not add to %s reads so; one who may reads that his list is too long',
+  'a user who may not add to %s reads that; a user who may add reads that his list is too long',
   async (tbname) => {
     const add = ({ ask }: Person) => ask(tbname, 'TianJia', { contentObj: many() })
     await expect(add(clerk)).rejects.toThrow('403')
@@ -23,7 +23,7 @@ test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
 )
 
 test('a request without a sign-in is refused before it costs a look into the database', async () => {
-  const asked = [vi.spyOn(world.db, 'query'), vi.spyOn(world.db, 'transaction')]
+  const databaseCalls = [vi.spyOn(world.db, 'query'), vi.spyOn(world.db, 'transaction')]
   for (const M_action of ['TianJia', 'XiuGai', 'ShanChu', 'MoRen'] satisfies Datar['M_action'][])
     await expect(
       world.visitor('T_outDetail', M_action, { matchObj: { gid }, contentObj: { gid, sid: 'a', amount: 1 } }),
@@ -32,7 +32,7 @@ test('a request without a sign-in is refused before it costs a look into the dat
     expect(await world.post(name, { tbname: 'T_outProduct', gid, field: 'outNumber', record: {} })).toMatchObject({
       status: 401,
     })
-  expect(asked.map(({ mock }) => mock.calls.length)).toEqual([0, 0])
+  expect(databaseCalls.map(({ mock }) => mock.calls.length)).toEqual([0, 0])
   vi.restoreAllMocks()
 })
 

@@ -140,11 +140,11 @@ test.each<[string, string, Doc, Doc, Doc]>([
 test('a user can’t choose who approves his request, and a refused record files none', async () => {
   const { id } = await send(saving('T_holiday', { boss_ids: ['friend'], productId: 'another', position: '员工' }))
   expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers, boss.uid] }])
-  const before = (await find(world.db, 'T_audit', {})).length
+  const requestCount = (await find(world.db, 'T_audit', {})).length
   expect((await send(saving('T_holiday', { gid: elsewhere }))).status).toBe(403)
   const late = saving('T_holiday')
   for (const asks of [true, undefined]) expect((await send(late, { asks })).status).toBe(410)
-  expect(await find(world.db, 'T_audit', {})).toHaveLength(before)
+  expect(await find(world.db, 'T_audit', {})).toHaveLength(requestCount)
 })
 
 test('records that need no approval file no request', async () => {

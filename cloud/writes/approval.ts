@@ -42,18 +42,18 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
 export const reopenRequests: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   if (!requestFields(datar.tbname).length) return writeAsUsual(write)
-  const own = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
+  const ownRequests = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await writeAsUsual(write)
-  const reopened = await reopen(write, datar.tbname, own)
+  const reopened = await reopen(write, datar.tbname, ownRequests)
   // the form and the list of the user show whether the request is granted
-  return reopened && own.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
+  return reopened && ownRequests.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 
 /** A request that now asks for something else waits for an answer again, unless its user may answer it himself. */
-export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, before: Doc[]) {
+export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: string, earlierRecords: Doc[]) {
   const fields = requestFields(tbname)
   let reopened: Doc | undefined
-  for (const { _id, uid, gid, ...earlier } of fields.length ? before : []) {
+  for (const { _id, uid, gid, ...earlier } of fields.length ? earlierRecords : []) {
     if (uid !== me.uid || mayApprove(me, gid)) continue
     const current = await findOne(db, tbname, { _id })
     if (!current || fields.every((field) => textOf(earlier[field]) === textOf(current[field]))) continue
@@ -74,8 +74,8 @@ function requestFields(tbname: string) {
     0,
     columns.findIndex(({ id }) => id === 'audit'),
   )
-  const asked = above.filter(({ type, readOnly }) => type === 'number' || !readOnly)
-  return writer ? [`${writer.id}_fid`, ...asked.map(({ id }) => id)] : []
+  const typedColumns = above.filter(({ type, readOnly }) => type === 'number' || !readOnly)
+  return writer ? [`${writer.id}_fid`, ...typedColumns.map(({ id }) => id)] : []
 }
 
 const textOf = (value: unknown) => (value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))

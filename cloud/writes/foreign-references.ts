@@ -17,17 +17,17 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
     records.filter(({ gid }) => gid),
     ({ gid }) => gid,
   )
-  for (const [gid, own] of companies) {
+  for (const [gid, ownRecords] of companies) {
     const others = otherCompaniesOf(me, gid)
     for (const reference of referencesIn(tbname).filter(({ column }) => column.blocksDeletion || others.length)) {
       const { target, column } = reference
-      const ids = [...new Set(own.flatMap((record) => referredIds(record, reference)))]
-      const called = column.type === 'cardObj' ? titleOf(target) : column.title
+      const ids = [...new Set(ownRecords.flatMap((record) => referredIds(record, reference)))]
+      const title = column.type === 'cardObj' ? titleOf(target) : column.title
       if (ids.length && (await findOne(db, target, { _id: { $in: ids }, gid: { $in: others } })))
-        throw new Refusal(`${called}不属于本公司，请重新选择`, 409)
+        throw new Refusal(`${title}不属于本公司，请重新选择`, 409)
       // a record that this column names must not be deleted: it is locked until the new one is stored
       if (column.blocksDeletion && (await lockRows(db, target, { _id: { $in: ids }, gid })).length < ids.length)
-        throw new Refusal(`${called}已被删除，请重新选择`, 409)
+        throw new Refusal(`${title}已被删除，请重新选择`, 409)
     }
   }
 }

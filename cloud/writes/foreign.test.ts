@@ -7,33 +7,33 @@ import { insert, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
 let world: World, boss: Person, stranger: Person
-let ours: Office, theirs: Office
+let ourOffice: Office, foreignOffice: Office
 
 beforeAll(async () => {
   // the clock stands still, since limits for failed deletions and for a day's writes are tested here
   turnClock(Date.now())
   world = await testServer()
   ;[boss, stranger] = [await world.person('boss'), await world.person('stranger')]
-  ours = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
-  theirs = new Office(world, stranger, await world.foundCompany(stranger, '乙公司'))
+  ourOffice = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
+  foreignOffice = new Office(world, stranger, await world.foundCompany(stranger, '乙公司'))
 })
 
-const add = async (tbname: string, record: object, { person, gid } = ours) =>
+const add = async (tbname: string, record: object, { person, gid } = ourOffice) =>
   (await person.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).id!
 
 test('a stranger who writes our ids into his books can’t keep us from deleting our records', async () => {
-  const { gid } = ours
+  const { gid } = ourOffice
   const partner = await add('T_groupBook', { nickname: '松针' })
   const goods = await add('T_Product', { name: '纸', existCount: 9 })
   const delivery = (supplier_fid: string) => ({
     supplier_fid,
     detail: [{ unit: '张', unitPrice: 2, quantity: 1, productId: { _id: goods } }],
   })
-  await theirs.save('T_outProduct', theirs.new(delivery(partner)))
-  const { id } = await ours.save('T_outProduct', ours.new(delivery('somebody')))
+  await foreignOffice.save('T_outProduct', foreignOffice.new(delivery(partner)))
+  const { id } = await ourOffice.save('T_outProduct', ourOffice.new(delivery('somebody')))
   // a stranger's lines, which together are longer than an answer of the server may be
-  for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, text: '长'.repeat(1_900_000) }, theirs)
-  await ours.remove('T_outProduct', id)
+  for (let at = 0; at < 9; at++) await add('T_outDetail', { sid: id, text: '长'.repeat(1_900_000) }, foreignOffice)
+  await ourOffice.remove('T_outProduct', id)
   expect(await world.stored('T_Product', goods)).toMatchObject({ existCount: 9, used: 0 })
   const erase = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
   expect(await erase('T_Product', goods)).toEqual({ affectedDocs: 1 })
@@ -41,7 +41,7 @@ test('a stranger who writes our ids into his books can’t keep us from deleting
 })
 
 test('no record grows without end, neither by many changes nor by requests that make it the default', async () => {
-  const { gid, person } = theirs
+  const { gid, person } = foreignOffice
   const second = await world.foundCompany(person, '丙公司')
   const long = '长'.repeat(40_000)
   const write = (M_action: 'XiuGai' | 'MoRen', contentObj: object) =>
@@ -51,8 +51,8 @@ test('no record grows without end, neither by many changes nor by requests that 
   await expect(write('MoRen', { more: long })).rejects.toThrow('400')
   await write('XiuGai', { text: '', main_bit: '1' })
   await write('MoRen', { main_bit: 0 })
-  const after = (await world.stored('T_group', second))!
-  expect([after.main_bit, after.more]).toEqual([0, undefined])
+  const secondCompany = (await world.stored('T_group', second))!
+  expect([secondCompany.main_bit, secondCompany.more]).toEqual([0, undefined])
 })
 
 test.each([
@@ -62,7 +62,7 @@ test.each([
   ['T_inMoneyDetail', 'sid'],
   ['T_outDetail', 'line_key'],
 ])('a user who makes a record of %s the default can’t change %s by that request', async (tbname, field) => {
-  const { gid } = ours
+  const { gid } = ourOffice
   const before = { gid, uid: boss.uid, [field]: 'kept' }
   const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]
   const make = (contentObj: object) => boss.ask(tbname, 'MoRen', { matchObj: { _id, gid }, contentObj })
@@ -74,31 +74,31 @@ test.each([
 
 test('a user who changes a company that is a colleague’s main one keeps his own main one', async () => {
   const clerk = await world.person('keeps-the-company')
-  await world.employ(boss, ours.gid, clerk, { T_group: { edit: true } })
+  await world.employ(boss, ourOffice.gid, clerk, { T_group: { edit: true } })
   const own = await world.foundCompany(clerk, '丁公司')
   const mark = (_id: string, uid: string, person: Person) =>
     person.ask('T_group', 'MoRen', { matchObj: { _id, uid }, contentObj: { main_bit: 0 } })
   for (const [_id, person] of [
-    [ours.gid, boss],
+    [ourOffice.gid, boss],
     [own, clerk],
   ] as const)
     await person.ask('T_group', 'XiuGai', { matchObj: { _id }, contentObj: { main_bit: '1' } })
-  expect(await mark(ours.gid, clerk.uid, clerk)).toEqual({ updated: 0 })
-  for (const _id of [ours.gid, own]) expect(await world.stored('T_group', _id)).toMatchObject({ main_bit: '1' })
-  await expect(mark(theirs.gid, clerk.uid, clerk)).rejects.toThrow('404')
+  expect(await mark(ourOffice.gid, clerk.uid, clerk)).toEqual({ updated: 0 })
+  for (const _id of [ourOffice.gid, own]) expect(await world.stored('T_group', _id)).toMatchObject({ main_bit: '1' })
+  await expect(mark(foreignOffice.gid, clerk.uid, clerk)).rejects.toThrow('404')
 })
 
 test('a worker can’t grant his own requests, and his boss can', async () => {
-  const { gid } = ours
+  const { gid } = ourOffice
   const clerk = await world.person('clerk')
   const all = { add: true, edit: true }
   await world.employ(boss, gid, clerk, { T_holiday: all, T_declareMoney: all })
   // 0 waits for an answer, 1 is granted, 2 paid, 3 refused
   const granted = { supplier_fid: 'clerk', audit: '2' }
   for (const person of [clerk, boss]) {
-    const leave = await add('T_holiday', granted, { ...ours, person } as Office)
+    const leave = await add('T_holiday', granted, { ...ourOffice, person } as Office)
     await person.ask('T_holiday', 'XiuGai', { matchObj: { _id: leave, gid }, contentObj: { cause: '婚', audit: '1' } })
-    const claims = ours.by(person)
+    const claims = ourOffice.by(person)
     const { id: claim } = await claims.save('T_declareMoney', claims.new({ ...granted, detail: [] }))
     const states = [await world.stored('T_holiday', leave), await world.stored('T_declareMoney', claim)]
     expect(states.map((one) => one!.audit)).toEqual(person === boss ? ['1', '2'] : ['0', '0'])
@@ -108,7 +108,7 @@ test('a worker can’t grant his own requests, and his boss can', async () => {
 test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
   'a user can’t change the answer of his boss about %s, whatever he sends',
   async (tbname) => {
-    const { gid } = ours
+    const { gid } = ourOffice
     const clerk = await world.person(`asks-${tbname}`)
     await world.employ(boss, gid, clerk, { [tbname]: { add: true, edit: true } })
     for (const audit of ['', '0', '1', '3']) {
@@ -135,31 +135,42 @@ test.each([
   ['T_salaryDetail', 'T_salary'],
   ['T_stock', 'T_stock'],
 ])('a user who asks what deleting a record of %s would mean does not fill the disk', async (tbname, main) => {
-  const { gid, person } = theirs
-  const sid = await add(main, { supplier: '甲', fund_number: 1, text: randomBytes(500_000).toString('hex') }, theirs)
-  const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, theirs)
+  const { gid, person } = foreignOffice
+  const sid = await add(
+    main,
+    { supplier: '甲', fund_number: 1, text: randomBytes(500_000).toString('hex') },
+    foreignOffice,
+  )
+  const _id = await add(tbname, { sid, amount: 5, fund_number: 1 }, foreignOffice)
   const size = async () => {
     const [known] = await world.db.query<{ bytes: number }>(sql`select pg_database_size(current_database()) as bytes`)
     return Number(known!.bytes)
   }
-  const before = await size()
+  const sizeBefore = await size()
   expect((await world.post('getUses', { tbname, matchObj: { _id, gid } }, person.token)).status).toBe(200)
-  expect((await size()) - before).toBeLessThan(500_000)
+  expect((await size()) - sizeBefore).toBeLessThan(500_000)
 })
 
 test('a user whose deletions write much before they fail has to wait after some', async () => {
-  const { gid, person } = theirs
-  const goods = await add('T_Product', { name: '纸', existCount: 9, text: randomBytes(90_000).toString('hex') }, theirs)
+  const { gid, person } = foreignOffice
+  const goods = await add(
+    'T_Product',
+    { name: '纸', existCount: 9, text: randomBytes(90_000).toString('hex') },
+    foreignOffice,
+  )
   const line = { unit: '张', unitPrice: 2, quantity: 1, productId: { _id: goods } }
-  const { id } = await theirs.save('T_outProduct', theirs.new({ supplier_fid: 'somebody', detail: [line] }))
+  const { id } = await foreignOffice.save(
+    'T_outProduct',
+    foreignOffice.new({ supplier_fid: 'somebody', detail: [line] }),
+  )
   await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])
   const erase = (...ids: string[]) => person.ask('T_outProduct', 'ShanChu', { matchObj: { _id: { $in: ids }, gid } })
   for (let at = 0; at <= 25; at++) await expect(erase('used')).rejects.toThrow('已经被使用')
   // also what a failed deletion has written counts towards the most that a user may write in a day
   const sum = sql`select bytes from write_space where uid = ${person.uid}::text`
   const written = async () => (await world.db.query<{ bytes: number }>(sum))[0]!.bytes
-  const before = await written()
+  const bytesBefore = await written()
   for (let at = 0; at <= 20; at++) await expect(erase(id, 'used')).rejects.toThrow('已经被使用')
   await expect(erase(id, 'used')).rejects.toThrow('429')
-  expect((await written()) - before).toBeGreaterThan(2_000_000)
+  expect((await written()) - bytesBefore).toBeGreaterThan(2_000_000)
 })

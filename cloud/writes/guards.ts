@@ -73,10 +73,10 @@ const refuseTouching =
 /** Finds the records in which one of the fields would get another value. */
 function recordsChanging({ datar }: Write, fields: string[], among: Filter): Filter | undefined {
   const content = (datar.contentObj ?? {}) as Doc
-  const sent = { ...content, ...content.$push }
+  const newValues = { ...content, ...content.$push }
   const changes = fields
-    .filter((field) => field in sent)
-    .map((field) => ({ [field]: { $nin: [sent[field] ?? null, toNumber(sent[field])] } }))
+    .filter((field) => field in newValues)
+    .map((field) => ({ [field]: { $nin: [newValues[field] ?? null, toNumber(newValues[field])] } }))
   return changes.length ? { $and: [among, { $or: changes }] } : undefined
 }
 

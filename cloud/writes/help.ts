@@ -17,13 +17,17 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   refuseLong(sent.changes ?? {})
   const found = await findOne(db, TABLE, { tbname, gid: ALL_COMPANIES })
   const [stored] = found ? await lockRows(db, TABLE, [found._id]) : []
-  const before: Record<string, HelpLine[]> = stored?.helpInfo ?? {}
+  const storedHelp: Record<string, HelpLine[]> = stored?.helpInfo ?? {}
   const changed = Object.entries(sent.changes ?? {}).map(([kind, changes]) => [
     kind,
-    applyHelp(Object.hasOwn(before, kind) ? before[kind]! : defaultHelp(kind), changesOf(changes), me.isAdministrator),
+    applyHelp(
+      Object.hasOwn(storedHelp, kind) ? storedHelp[kind]! : defaultHelp(kind),
+      changesOf(changes),
+      me.isAdministrator,
+    ),
   ])
   const content = {
-    helpInfo: { ...before, ...Object.fromEntries(changed) },
+    helpInfo: { ...storedHelp, ...Object.fromEntries(changed) },
     cnTbname: String(sent.cnTbname ?? stored?.cnTbname ?? ''),
     uid: me.uid,
     nickname: String(sent.nickname ?? ''),

@@ -50,8 +50,8 @@ export async function refuseInUse(write: Write) {
     if (total && column.blocksDeletion) throw new Refusal(withCount(column.blocksDeletion, total), 409)
     if (!total) continue
     const ids = referredIds((await findOne(db, reference.tbname, recordsNaming(toDelete, reference))) ?? {}, reference)
-    const used = toDelete.find(({ _id }) => ids.includes(_id))
-    throw new Refusal(nameIfSeveral(toDelete, used ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
+    const namedRecord = toDelete.find(({ _id }) => ids.includes(_id))
+    throw new Refusal(nameIfSeveral(toDelete, namedRecord ?? {}) + IN_USE + placeOf(tbname)!.data.keptInUse, 409)
   }
 }
 

@@ -23,7 +23,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Only the server writes shared documents, as it starts. What apps send is ignored, and reported as no failure. */
+/** Only the server writes shared documents, as it starts. It ignores writes of apps, and answers without an error. */
 const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */
@@ -31,7 +31,7 @@ const refuse: Writer = async () => {
   throw new Refusal('权限不足')
 }
 
-/** What tables do besides when a user adds (TianJia), changes (XiuGai), deletes (ShanChu) or sets a default (MoRen). */
+/** Work of some tables when a user adds (TianJia), changes (XiuGai), deletes (ShanChu) or sets a default (MoRen). */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
   T_attData: { TianJia: wrap(withPresentNumbers, withoutStoredPunches), XiuGai: withPresentNumbers },
@@ -68,12 +68,12 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
     if (!one.me.uid) throw new Refusal('请先登陆!!!', 401)
     return ordinaryWrites[action](policy, one)
   }
-  const tablesOwn = ownWriter(write.datar, own)
-  if (!selfChecking.has(tablesOwn)) await refuseUnlessAllowed(policy, write)
+  const tableWriter = ownWriter(write.datar, own)
+  if (!selfChecking.has(tableWriter)) await refuseUnlessAllowed(policy, write)
   if (action === 'ShanChu') await refuseInUse(write)
-  const guarded = around(writeAsUsual, guardsFor(tbname)?.[action])
-  const withOwn = around(guarded, tablesOwn)
-  return around(withOwn, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
+  const guardedWrite = around(writeAsUsual, guardsFor(tbname)?.[action])
+  const withTableWriter = around(guardedWrite, tableWriter)
+  return around(withTableWriter, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>

@@ -17,7 +17,7 @@ afterAll(() => turnClock())
 let keys = 0
 const newKey = () => `key ${++keys}`
 
-/** What forms send: a new record as a whole, and of a stored one only what the user has changed. */
+/** Forms send a new record as a whole, and of a stored one only the fields that the user has changed. */
 const adding = (tbname: string) => (record: Doc) => {
   const saveKey = newKey()
   return { tbname, M_action: 'TianJia', saveKey, contentObj: { gid, ...record, [RECORD_KEY]: saveKey } }
@@ -39,37 +39,37 @@ describe.each([
   ['a customer', 'ZSGC', adding('T_groupBook'), { address: '一街' }],
   ['a loan', 'ZSGC', adding('T_lendMoney'), { supplier: '韩梅', amount: 30 }],
   ['a receipt', 'setSave', posting('T_inMoney'), { supplier: '白鹭', supplier_fid: 'c', dueAmount: 9, detail: [] }],
-])('a user who has saved %s and got no answer', (_, name, save, record) => {
+])('%s that was saved without an answer:', (_, name, save, record) => {
   const { tbname } = save({})
   // each customer gets a name of his own, since two may not have the same
   const newSave = () => save({ ...record, nickname: newKey() })
-  const there = () => count(world.db, tbname, { gid })
+  const countStored = () => count(world.db, tbname, { gid })
 
   test('a user who got no answer can ask for it, and no other user can', async () => {
     const sent = newSave()
     const first = await send(name, sent)
     expect(first.id).toBeTruthy()
-    const before = await there()
+    const before = await countStored()
     expect(await send(name, { ...sent, asks: true })).toEqual(first)
     const stranger = await world.person(`stranger to ${tbname}`)
     expect(await send(name, { ...sent, asks: true }, stranger)).toMatchObject(NOTHING)
     expect((await world.post(name, { ...sent, asks: true })).status).toBe(401)
-    expect(await there()).toBe(before)
+    expect(await countStored()).toBe(before)
   })
 
   test('a user who asks for a lost save reads that nothing is stored, and the save is refused if it arrives later', async () => {
-    const [sent, before] = [newSave(), await there()]
+    const [sent, before] = [newSave(), await countStored()]
     for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
-    expect(await there()).toBe(before)
+    expect(await countStored()).toBe(before)
     expect((await send(name, newSave())).id).toBeTruthy()
   })
 
   test('a user who asks while his save is still under way learns how it ends', async () => {
     for (let times = 0; times < 8; times++) {
-      const [sent, before] = [newSave(), await there()]
+      const [sent, before] = [newSave(), await countStored()]
       const answers = await Promise.all([send(name, sent), send(name, { ...sent, asks: true })])
       expect(answers[1]).toMatchObject(answers[0])
-      expect(await there()).toBe(before + (answers[0].id ? 1 : 0))
+      expect(await countStored()).toBe(before + (answers[0].id ? 1 : 0))
     }
   })
 

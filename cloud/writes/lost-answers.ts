@@ -9,14 +9,14 @@ import { replyToNewRecord } from './ordinary.ts'
 /** Runs a save. If the form only asks what became of it, `work` gets the id of the stored record. */
 export async function saveOrAnswer<T>(
   call: Call,
-  what: 'add' | 'change' | 'delete',
+  action: 'add' | 'change' | 'delete',
   tbname: string,
   work: (tx: Database, stored?: string) => Promise<T>,
 ): Promise<T> {
   const { me, body } = call
-  if (!body.asks) return limitedWrite(call, what, work)
+  if (!body.asks) return limitedWrite(call, action, work)
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  // it stores the key of the save, so it counts as a change, even if it asks about a deletion
+  // the question stores the key of the save, and so counts as a change, even if it is about a deletion
   const answer = await limitedWrite(call, 'change', async (tx) => {
     const _id = await closeSave(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { reply: await work(tx, _id) } : undefined
@@ -26,7 +26,7 @@ export async function saveOrAnswer<T>(
   return answer.reply
 }
 
-/** The same answer as the first time, also when colleagues have changed the record since. */
+/** Gives the same answer as the first time, also when colleagues have changed the record since. */
 export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }: Datar, _id: string) =>
   M_action === 'XiuGai' ? { updated: 1 } : replyToNewRecord(db, tbname, _id, contentObj as Doc)
 

@@ -17,9 +17,9 @@ export async function withMergedLists({ db, datar }: Write, allowed: Filter, con
   if (!lists.length || typeof matchObj._id !== 'string') return content
   const [stored] = await lockRows(db, tbname, { $and: [matchObj, allowed] })
   if (!stored) return content
-  const together = lists.map(({ column, field }) => [
+  const mergedLists = lists.map(({ column, field }) => [
     field,
     mergeList(column, field, { before, mine: content, theirs: stored }),
   ])
-  return { ...content, ...Object.fromEntries(together) }
+  return { ...content, ...Object.fromEntries(mergedLists) }
 }

@@ -39,7 +39,7 @@ import { PENDING, withoutVerdict } from './verdict.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
-const REFUSED = '权限不足'
+const NO_RIGHT = '权限不足'
 
 /** Tables with a writer of their own run these writes inside it. */
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
@@ -47,16 +47,16 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { db, me, datar, address } = write
     const { tbname, contentObj } = datar
     const records: Doc[] = []
-    const all = [contentObj].flat().map(contentOf)
-    const batch = new Batch(Array.isArray(contentObj) ? all : [])
+    const contents = [contentObj].flat().map(contentOf)
+    const batch = new Batch(Array.isArray(contentObj) ? contents : [])
     // lists in which users pick goods begin with those that moved last: a new one counts as moved when it was made
     const pickersSortBy = placesOf(tbname).find(({ data }) => data.pickersSortBy)?.data.pickersSortBy
-    for (const sent of all) {
-      const asked = withoutVerdict(me, { tbname, gid: sent.gid }, cleaned(write, sent, ['_id']))
-      const record: Doc = { ...('audit' in sent && { audit: PENDING }), ...asked }
+    for (const sent of contents) {
+      const content = withoutVerdict(me, { tbname, gid: sent.gid }, withoutServerFields(write, sent, ['_id']))
+      const record: Doc = { ...('audit' in sent && { audit: PENDING }), ...content }
       const ask = { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record }
       const answer = await policy.add(me, ask)
-      if (!answer) throw new Refusal(REFUSED)
+      if (!answer) throw new Refusal(NO_RIGHT)
       await policy.check?.(me, ask)
       const stored: Doc = {
         ...record,
@@ -76,19 +76,19 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
     if (added) await askApproval(write, tbname, ids[0]!)
-    return replyToNewRecord(db, tbname, ids[0]!, all[0]!)
+    return replyToNewRecord(db, tbname, ids[0]!, contents[0]!)
   },
 
   async XiuGai(policy, write) {
     const { db, me, datar } = write
     const { tbname, matchObj = {} } = datar
     const sent = contentOf(datar.contentObj)
-    const kept = cleaned(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
-    const content = permitted(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
+    const kept = withoutServerFields(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
+    const content = editableOnly(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
-    const own = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
+    const ownSaveKeys = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
     // a user who got no answer when he added the record can correct it, even if he may only add
-    const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), own))
+    const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), ownSaveKeys))
     let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
@@ -121,7 +121,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { tbname, matchObj = {} } = datar
     if (![matchObj.uid, matchObj.gid].some((one) => one && typeof one === 'string'))
       throw new Refusal('缺少记录的所有者', 400)
-    const content = permitted(policy, cleaned(write, contentOf(datar.contentObj), [...SET_BY_SERVER]))
+    const content = editableOnly(policy, withoutServerFields(write, contentOf(datar.contentObj), [...SET_BY_SERVER]))
     const ask = askOf(write, content)
     const rows = await rowsFor(policy.edit, write, ask)
     await policy.check?.(me, ask)
@@ -133,13 +133,16 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
 
 /** A new record's id, and its new number if a colleague has taken the one that the form has shown. */
 export async function replyToNewRecord(db: Database, tbname: string, _id: string, sent: Doc): Promise<ZsgcData> {
-  const made: unknown = sent[GENERATED_KEY]
-  const numbered = Array.isArray(made)
-    ? allColumns(tbname).filter((one) => made.includes(one.id) && numberingOf(one))
+  const generated: unknown = sent[GENERATED_KEY]
+  const numberColumns = Array.isArray(generated)
+    ? allColumns(tbname).filter((one) => generated.includes(one.id) && numberingOf(one))
     : []
-  const stored = numbered.length ? await findOne(db, tbname, { _id }) : undefined
-  const others = numbered.filter(({ id }) => stored && id in stored && stored[id] !== sent[id])
-  return { id: _id, ...(others.length && { data: [Object.fromEntries(others.map(({ id }) => [id, stored![id]]))] }) }
+  const stored = numberColumns.length ? await findOne(db, tbname, { _id }) : undefined
+  const changedColumns = numberColumns.filter(({ id }) => stored && id in stored && stored[id] !== sent[id])
+  return {
+    id: _id,
+    ...(changedColumns.length && { data: [Object.fromEntries(changedColumns.map(({ id }) => [id, stored![id]]))] }),
+  }
 }
 
 const askOf = ({ db, datar }: Write, record: Doc = {}) => {
@@ -149,7 +152,7 @@ const askOf = ({ db, datar }: Write, record: Doc = {}) => {
 
 async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<Filter> {
   const answer = await rule(me, ask)
-  if (!answer) throw new Refusal(REFUSED)
+  if (!answer) throw new Refusal(NO_RIGHT)
   return answer === true ? {} : answer
 }
 
@@ -165,7 +168,7 @@ async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } 
   if (typeof _id !== 'string' || !_id) return
   const seen = await viewsOf(db, me, { tbname, M_action, matchObj: { _id } })(tbname)
   const finds = async (among: Filter) => Boolean(await findOne(db, tbname, { $and: [{ _id }, among] }))
-  if (seen.rows && (await finds(seen.rows)) && !(await finds(rows))) throw new Refusal(REFUSED)
+  if (seen.rows && (await finds(seen.rows)) && !(await finds(rows))) throw new Refusal(NO_RIGHT)
 }
 
 /** If a user may add only records with certain values, such as his own id in `uid`, his new record gets them. */
@@ -180,7 +183,7 @@ export const contentOf = (content: unknown): Doc => {
 }
 
 /** Forms send whole records: fields that only the server writes are left out, and not refused. */
-function cleaned({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
+function withoutServerFields({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
   const leftOut = new Set([
     ...fixed,
     ...BY_POSTING,
@@ -203,7 +206,7 @@ const isFlag = (tbname: string, field: string) =>
 const typesStock = (tbname: string) =>
   allColumns(tbname).some(({ id, readOnly, hidden }) => id === 'existCount' && !readOnly && !hidden)
 
-const permitted = ({ editable }: Policy, content: Doc) =>
+const editableOnly = ({ editable }: Policy, content: Doc) =>
   editable ? withFields(content, (field) => editable.includes(field)) : content
 
 function withFields(content: Doc, keeps: (field: string) => boolean): Doc {

@@ -21,9 +21,11 @@ export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, co
     [before, typed[id]].some((one) => toNumber(one) === toNumber(record[id]))
   const changed = seen.filter((one) => !isKnown(one))
   if (!changed.length) return
-  const told = changed.map(([id, before]) => `${titles.get(id)}已由${plain(before)}变为${plain(record[id])}，请核对`)
+  const messages = changed.map(
+    ([id, before]) => `${titles.get(id)}已由${plain(before)}变为${plain(record[id])}，请核对`,
+  )
   throw new Refusal(
-    told.join('\n'),
+    messages.join('\n'),
     409,
     seen.map(([id]) => plain(record[id])),
   )

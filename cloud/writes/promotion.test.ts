@@ -103,7 +103,7 @@ test('the founder may give himself any position', async () => {
   expect(await world.stored('T_staff', id!)).toMatchObject({ position_fid: top })
 })
 
-describe('a user who keeps the positions', () => {
+describe('users who may edit positions:', () => {
   const rightsIn = (tbname: string, more = {}) => ({ tbname, permission: { ...NO_RIGHTS, look: true, ...more } })
   const keeping = [rightsIn('T_position', { edit: true }), rightsIn('T_wage')]
 

@@ -11,20 +11,20 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 /** Compares the user's staff records before and after the write: there are many ways to give himself a position. */
 export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
-  const before = await entriesOf(write)
+  const oldEntries = await entriesOf(write)
   const reply = await writeAsUsual(write)
-  const after = await entriesOf(write)
-  const [decidingBefore, decidingNow] = [firstByCompany(before), firstByCompany(after)]
-  const earlier = new Map(before.map((one) => [one._id, one]))
+  const newEntries = await entriesOf(write)
+  const [decidingBefore, decidingNow] = [firstByCompany(oldEntries), firstByCompany(newEntries)]
+  const earlier = new Map(oldEntries.map((one) => [one._id, one]))
   const hasPromotedHimself = (one: Entry) => {
-    const was = earlier.get(one._id)
+    const oldEntry = earlier.get(one._id)
     // a user who puts himself into a colleague's record would read what the colleague earns, also in the same position
-    if (!was) return true
+    if (!oldEntry) return true
     const decides = one === decidingNow.get(one.gid) && one.isEmployed
     // his position is another one now: this record was changed, or it decides in place of another record of his
-    return one.position !== decidingBefore.get(one.gid)!.position && (one.position !== was.position || decides)
+    return one.position !== decidingBefore.get(one.gid)!.position && (one.position !== oldEntry.position || decides)
   }
-  if (after.some(hasPromotedHimself)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
+  if (newEntries.some(hasPromotedHimself)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
   return reply
 }
 
@@ -48,13 +48,13 @@ function entriesOf({ db, me }: Write): Promise<Entry[]> {
 
 export const refuseOwnRights: Writer = async (write, writeAsUsual) => {
   const { db, me } = write
-  const held = me.positions.flatMap(({ _id, gid }) => (me.companies.get(gid)?.isCreator ? [] : _id))
-  const before = await lockRows(db, 'T_position', held)
+  const ownPositions = me.positions.flatMap(({ _id, gid }) => (me.companies.get(gid)?.isCreator ? [] : _id))
+  const earlierPositions = await lockRows(db, 'T_position', ownPositions)
   const reply = await writeAsUsual(write)
-  for (const one of await find(db, 'T_position', { _id: { $in: held } })) {
-    const was = before.find(({ _id }) => _id === one._id)!
-    if (givesMore(one, was)) throw new Refusal('不能给自己增加权限，请联系组织创建者', 409)
-    const closed = addedClosedReference(me, one, was)
+  for (const one of await find(db, 'T_position', { _id: { $in: ownPositions } })) {
+    const earlierPosition = earlierPositions.find(({ _id }) => _id === one._id)!
+    if (givesMore(one, earlierPosition)) throw new Refusal('不能给自己增加权限，请联系组织创建者', 409)
+    const closed = addedClosedReference(me, one, earlierPosition)
     if (closed) throw new Refusal(`不能给自己安排${closed.column.title}，请联系组织创建者`, 409)
   }
   return reply
@@ -62,13 +62,13 @@ export const refuseOwnRights: Writer = async (write, writeAsUsual) => {
 
 const givesMore = (after: Doc, before: Doc) =>
   places.some(({ data }) => {
-    const [is, was] = [after, before].map(({ permission }) => {
+    const [newRights, oldRights] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
       // all users may look at the staff, but see its papers only if their position names the table
       const seesAll = opensClosedFields(data.tbname) && positionOpens(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })
-    return ([...RIGHTS, 'seesAll'] as const).some((right) => is![right] && !was![right])
+    return ([...RIGHTS, 'seesAll'] as const).some((right) => newRights![right] && !oldRights![right])
   })
 
 /** The holder of a position may read the wage scheme that it names: he can't add one there that is closed to him. */

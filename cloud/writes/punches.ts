@@ -35,12 +35,12 @@ export const withoutStoredPunches: Writer = async (write, writeAsUsual) => {
   if (!Array.isArray(datar.contentObj)) return writeAsUsual(write)
   const punches: Doc[] = datar.contentObj
   const keyOf = (gid: unknown, punch: Doc) => `${gid} ${jobNumberOf(punch)} ${toNumber(punch.attTime)}`
-  const known = new Set<string>()
+  const storedPunches = new Set<string>()
   for (const gid of new Set(punches.map((punch) => punch?.gid)))
     // a user who may not add punches must not learn which are stored
     if (typeof gid === 'string' && (await policyOf(datar.tbname).add(me, { db, match: {}, gid, record: {} })))
-      for (const punch of await storedAt(db, gid, punches)) known.add(keyOf(gid, punch))
-  const isNew = (punch: Doc) => !punch || !known.has(keyOf(punch.gid, punch))
+      for (const punch of await storedAt(db, gid, punches)) storedPunches.add(keyOf(gid, punch))
+  const isNew = (punch: Doc) => !punch || !storedPunches.has(keyOf(punch.gid, punch))
   return writeAsUsual({ ...write, datar: { ...datar, contentObj: punches.filter(isNew) } })
 }
 
@@ -62,10 +62,10 @@ export const withPresentNumbers: Writer = async (write, writeAsUsual) => {
     _id: { $in: [...new Set(ids)] },
     gid: { $in: [...me.companies.keys()] },
   })
-  const known = new Map(staff.map((one) => [`${one.gid} ${one._id}`, one]))
+  const people = new Map(staff.map((one) => [`${one.gid} ${one._id}`, one]))
   const personOf = (punch: Doc) => {
     const { gid } = { ...punch, ...companyOf(matchObj) }
-    return known.get(`${gid} ${punch.jobNum_fid}`)
+    return people.get(`${gid} ${punch.jobNum_fid}`)
   }
   const renumbered = punches.map((punch) => {
     const person = personOf(punch)

@@ -22,8 +22,8 @@ export const share: Writer = async (write, writeAsUsual) => {
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
   const rows = sent.rows && [sent.rows].flat().map((row) => sharedPart(tbname, { ...row }))
   const record = { ...sent, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
-  const named = { _id: { $in: dataIds }, ...ofSharingCompany(tbname, sent) }
-  if (!sent.rows && (await countVisible(write, tbname, named)) < dataIds.length) throw new Refusal('权限不足')
+  const sharedRecords = { _id: { $in: dataIds }, ...ofSharingCompany(tbname, sent) }
+  if (!sent.rows && (await countVisible(write, tbname, sharedRecords)) < dataIds.length) throw new Refusal('权限不足')
   return writeAsUsual({ ...write, datar: { ...datar, contentObj: record } })
 }
 

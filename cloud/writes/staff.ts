@@ -1,4 +1,4 @@
-/** Punches name a person by his staff number. This says what becomes of them when a user renumbers or deletes him. */
+/** Punches name a person by his staff number: they must stay his when a user renumbers him, and keep him from deletion. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'

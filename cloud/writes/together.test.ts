@@ -87,15 +87,18 @@ describe('a form of one company that is saved in another', () => {
       add('T_Product', { name: '纸' }),
       add('T_position', { jobName: '仓管' }),
     ])
-    const there = new Office(world, boss, other)
+    const otherOffice = new Office(world, boss, other)
     const line = { unit: '张', unitPrice: 2, quantity: 1 }
-    const save = (record: Doc) => there.save('T_outProduct', there.new(record))
+    const save = (record: Doc) => otherOffice.save('T_outProduct', otherOffice.new(record))
     await expect(save({ supplier_fid: partner, detail: [] })).rejects.toThrow('客户不属于本公司')
     const foreign = { supplier_fid: 'partner', detail: [{ ...line, productId: { _id: goods } }] }
     await expect(save(foreign)).rejects.toThrow('不属于本公司')
     // an older delivery that names another company's customer can still be corrected
     const [old] = (await insert(world.db, 'T_outProduct', [{ gid: other, uid: boss.uid, supplier_fid: partner }])).ids
-    await there.save('T_outProduct', there.new({ _id: old, supplier_fid: partner, remark: '急', detail: [] }))
+    await otherOffice.save(
+      'T_outProduct',
+      otherOffice.new({ _id: old, supplier_fid: partner, remark: '急', detail: [] }),
+    )
     const staff = { gid: other, name: '小满', position_fid: position }
     await expect(boss.ask('T_staff', 'TianJia', { contentObj: staff })).rejects.toThrow('职位不属于本公司')
     const { id } = await boss.ask('T_staff', 'TianJia', { contentObj: { gid: other, name: '小满' } })
@@ -109,7 +112,7 @@ describe('a form of one company that is saved in another', () => {
     await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
     await here.remove('T_outProduct', id)
     // a user who deletes it once more reads of no failure
-    await here.remove('T_outProduct', id)
+    await ownOffice.remove('T_outProduct', id)
   })
 })
 

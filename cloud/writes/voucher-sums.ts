@@ -83,14 +83,14 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   if (sent && !('amount' in sent)) await updateLineAmounts(write, lines)
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {
-    const own = await lockLines(db, voucher, owner)
+    const voucherLines = await lockLines(db, voucher, owner)
     if (sent && voucher.due) {
-      const before = lines.filter(({ sid }) => sid === owner._id)
-      const ids = new Set(before.map(({ _id }) => _id))
-      const now = own.filter(({ _id }) => ids.has(_id))
-      await reckonRests(db, voucher, settledAnew(voucher, before, now))
+      const oldLines = lines.filter(({ sid }) => sid === owner._id)
+      const ids = new Set(oldLines.map(({ _id }) => _id))
+      const newLines = voucherLines.filter(({ _id }) => ids.has(_id))
+      await reckonRests(db, voucher, settledAnew(voucher, oldLines, newLines))
     }
-    const sums = sumsOf(owner, voucher, own)
+    const sums = sumsOf(owner, voucher, voucherLines)
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
     if (isUsed(owner)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
     changes.push([voucher.tbname, { _id: owner._id, ...sums, ...newSaveKey() }])

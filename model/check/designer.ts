@@ -1,4 +1,4 @@
-/** In the catalogue, but called by no page: the column designer reads `app/words/value-types.ts`. */
+/** No page calls these functions of the catalogue: the column designer reads `app/words/value-types.ts`. */
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 
