@@ -21,7 +21,7 @@ const tokens: Record<string, [separator: string, write: (parts: Parts) => string
   ss: [':', ({ second }) => two(second)],
 }
 
-/** Columns can name it as a check. Without a time it writes the present one, with the separators of `tokens`. */
+/** Columns can name this function as a check. Without a time it writes the present one. `tokens` has the separators. */
 export function formatDate(time?: unknown, pattern?: string): CheckResult<string> {
   const isMissing = time === undefined || time === null || time === ''
   const parts = chinaParts(isMissing ? now() : timeOf(time))

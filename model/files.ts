@@ -5,7 +5,7 @@ export const FILE_LIMIT = 95
 
 export const MB = 1024 * 1024
 
-/** Where files are sent to, and where each then has its address. */
+/** Phones send files to this address. The addresses of stored files begin with it. */
 export const FILES = '/files/'
 
 /** Whether a picture comes from this server or the app: the owner of another server would learn who looks at it. */

@@ -21,13 +21,13 @@ export function evaluate(formula: string, sources: FormulaSource[]): CheckResult
   const mistake = formula.length > LONGEST_FORMULA ? '公式过长' : findMistake(formula)
   if (mistake) return failed(mistake, '')
 
-  let unknown = ''
+  let unknownTitle = ''
   const arithmetic = separated(formula).replace(TITLE, (title) => {
     const source = sources.find(({ titles }) => titles.includes(title))
-    if (!source) unknown ||= title
-    return source ? written(source.record[source.ids[source.titles.indexOf(title)]!]) : ''
+    if (!source) unknownTitle ||= title
+    return source ? textOfValue(source.record[source.ids[source.titles.indexOf(title)]!]) : ''
   })
-  if (unknown) return failed(`没有找到列名“${unknown}”`, '')
+  if (unknownTitle) return failed(`没有找到列名“${unknownTitle}”`, '')
 
   const value = compute(arithmetic)
   if (value === undefined) return failed(`计算失败,算式错误 “${arithmetic}”`, '')
@@ -35,12 +35,12 @@ export function evaluate(formula: string, sources: FormulaSource[]): CheckResult
 }
 
 function findMistake(formula: string) {
-  let before = ''
+  let previous = ''
   for (const character of formula) {
     const isOperator = OPERATORS.includes(character)
-    if (isOperator && before && OPERATORS.includes(before)) return `错误算式符号 “ ${before}${character} ”`
+    if (isOperator && previous && OPERATORS.includes(previous)) return `错误算式符号 “ ${previous}${character} ”`
     if (!isOperator && !ALLOWED.test(character)) return `错误的字符“ ${character} ”`
-    before = character
+    previous = character
   }
   return ''
 }
@@ -48,7 +48,7 @@ function findMistake(formula: string) {
 /** If 数量 is 3, 数量2 must not become 32: it becomes "3 2", which is refused. */
 const separated = (formula: string) => formula.replace(BORDER, '$& ')
 
-function written(value: unknown) {
+function textOfValue(value: unknown) {
   if (isNumeric(value)) return plain(value)
   return String(value ?? '').trim() || '0'
 }

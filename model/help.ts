@@ -23,9 +23,9 @@ export const defaultHelp = (kindOfPage: string): HelpLine[] => [
 ]
 
 export function changesIn(loaded: HelpLine[], saved: (HelpLine & { was?: string })[]): HelpChange[] {
-  const before = new Map(loaded.map((one) => [one.text, one]))
+  const loadedLines = new Map(loaded.map((one) => [one.text, one]))
   const isChanged = ({ was, text, show, disabled }: HelpChange) => {
-    const one = before.get(was ?? '')
+    const one = loadedLines.get(was ?? '')
     return was === undefined || one?.text !== text || one?.show !== show || one?.disabled !== disabled
   }
   const gone = loaded.filter(({ text }) => !saved.some(({ was }) => was === text))
@@ -34,16 +34,16 @@ export function changesIn(loaded: HelpLine[], saved: (HelpLine & { was?: string 
 
 /** Keeps both texts when two users have changed a line. Changes that a phone sends again are made only once. */
 export function applyHelp(lines: HelpLine[], changes: HelpChange[], byAdministrator: boolean): HelpLine[] {
-  const after = lines.map((one) => ({ ...one }))
+  const newLines = lines.map((one) => ({ ...one }))
   for (const { was, text, show = true, disabled = false } of changes) {
     const flags = byAdministrator ? { show, disabled } : {}
-    const placeOf = (wanted?: string) => after.findIndex((one) => one.text === wanted)
+    const placeOf = (wanted?: string) => newLines.findIndex((one) => one.text === wanted)
     const place = placeOf(was) < 0 ? placeOf(text) : placeOf(was)
-    const found = after[place]
+    const found = newLines[place]
     if (found?.disabled && !byAdministrator) continue
-    if (found && text === undefined) after.splice(place, 1)
+    if (found && text === undefined) newLines.splice(place, 1)
     else if (found) Object.assign(found, { text }, flags)
-    else if (text !== undefined) after.push({ ...line(text), ...flags })
+    else if (text !== undefined) newLines.push({ ...line(text), ...flags })
   }
-  return after
+  return newLines
 }

@@ -1,5 +1,5 @@
 const AT_A_GLANCE = 10
 
-/** Names the first ten of these words. If there are more, it ends with "等12种", or without a `unit` with "等". */
+/** Names the first ten words. If there are more, the text ends with "等12种", or without a `unit` with "等". */
 export const listed = (words: string[], unit?: string) =>
   words.slice(0, AT_A_GLANCE).join('、') + (words.length > AT_A_GLANCE ? `等${unit ? words.length + unit : ''}` : '')

@@ -19,7 +19,7 @@ export const isList = ({ type }: Column, ...values: unknown[]) =>
 
 export const fieldsOf = ({ id }: Column) => [id, `${id}_fid`, `${id}_fids`]
 
-/** Merges the list in this field of the column. Undefined if there is none. */
+/** Merges the list in this field of the column. Returns undefined if the field holds no list. */
 export function mergeList(column: Column, field: string, { before, mine, theirs }: Versions): unknown {
   const values = [before[field], mine[field], theirs[field]]
   if (!isList(column, ...values)) return undefined
@@ -67,11 +67,11 @@ function without(texts: string[], others: string[]) {
 
 /** A text that stands in the list twice is found twice, and then no more. */
 function finderIn(texts: string[]) {
-  const left = new Map<string, number>()
-  for (const text of texts) left.set(text, (left.get(text) ?? 0) + 1)
+  const counts = new Map<string, number>()
+  for (const text of texts) counts.set(text, (counts.get(text) ?? 0) + 1)
   return (text: string) => {
-    const count = left.get(text) ?? 0
-    left.set(text, count - 1)
+    const count = counts.get(text) ?? 0
+    counts.set(text, count - 1)
     return count > 0
   }
 }

@@ -3,7 +3,7 @@ import { generators } from './check/generators.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
 
-/** Sent with a new record: the fields whose numbers the form has made. Those may still change when it is stored. */
+/** Sent with a new record: the fields whose numbers the form has made. */
 export const GENERATED_KEY = 'form_numbers'
 
 export type NumberGenerator = keyof typeof generators
@@ -13,7 +13,7 @@ const isGenerator = (name: string): name is NumberGenerator => Object.hasOwn(gen
 export const numberingOf = ({ funs = [] }: Column) =>
   funs.flatMap(({ name, param }) => (isGenerator(name) ? [{ name, param }] : []))[0]
 
-/** The number for a new record. `isMade` is false while the record lacks what its number is made of. */
+/** The number for a new record. `isMade` is false while the record lacks a value that its number needs. */
 export interface NextNumber {
   number?: string
   isMade: boolean

@@ -3,7 +3,7 @@ import { difference, plain, sum, toNumber } from './amount.ts'
 import { isUsed, worthOf } from './posting.ts'
 import type { Doc, Filter } from './request.ts'
 
-/** What is to be paid: the money of a debt, or the pieces of a delivery that a worker has made. */
+/** The field with what is to be paid: the money of a debt, or the pieces of a delivery that a worker has made. */
 export type Due = 'dueAmount' | 'quantity'
 
 /** A payment stores what it leaves in `rest`. Without `rest` a record is unpaid, or an earlier version has settled it. */
@@ -30,10 +30,10 @@ export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...dueFields[due]] })
 /** The server knows the word `$open`, and has an index for it. Records that cost nothing are never open. */
 export const OPEN: Filter = { $open: true }
 
-/** For waiting lists. `noCalculate` marks records that a user has taken off the list. */
+/** Finds the records on waiting lists. `noCalculate` marks records that a user has taken off the list. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
-/** What is left after these payments. A payment with the other sign settles nothing. */
+/** Returns what is left after these payments. A payment with the other sign settles nothing. */
 export function restAfter(record: Doc, due: Due, payments: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))

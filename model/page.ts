@@ -1,4 +1,4 @@
-/** What a table may set for its pages. `app/common/data/com.ts` explains it, and has the values for all others. */
+/** Settings that a table may give its pages. `app/common/data/com.ts` explains them, and has those of all other tables. */
 import type { Doc, Projection, ZuvEvt } from './request.ts'
 
 export interface Tool {

@@ -1,4 +1,4 @@
-/** For which days of a period a worker is paid: those on which he was on the staff, at work or not. */
+/** Finds the days of a period for which a worker is paid: those on which he was on the staff, at work or not. */
 import { toNumber } from './amount.ts'
 import { daysOf, daysSeen } from './attendance.ts'
 import { DAY, startOfChinaDay } from './clock.ts'
@@ -22,8 +22,8 @@ export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule
   const { period, attendance } = earned
   // a number that a user has typed does not tell which days they were
   const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
-  const there = daysThere(staff, earned).length
-  return there === daysOf(period).length ? days(period) : Math.max(Math.min(there, mostDays), counted)
+  const daysOnStaff = daysThere(staff, earned).length
+  return daysOnStaff === daysOf(period).length ? days(period) : Math.max(Math.min(daysOnStaff, mostDays), counted)
 }
 
 /**
@@ -34,11 +34,11 @@ export function daysThere(staff: Doc, earned: Earned): number[] {
   const seen = seenIn(earned)
   if (hasLeft(staff) && !seen.length) return []
   const { seenBefore = [], seenAfter = [], off = [], period } = earned
-  const known = [seenBefore, seen, seenAfter].flat().map(startOfChinaDay)
+  const knownDays = [seenBefore, seen, seenAfter].flat().map(startOfChinaDay)
   const hired = startOfChinaDay(hiredAt(staff))
   return daysOf(period).filter((day) => {
-    const last = known.findLast((one) => one <= day) ?? -Infinity
-    const next = known.find((one) => one > day) ?? Infinity
+    const last = knownDays.findLast((one) => one <= day) ?? -Infinity
+    const next = knownDays.find((one) => one > day) ?? Infinity
     if (day >= hired && !hasLeft(staff)) return true
     // the gap before his first punch does not mean that he had gone
     if (day >= hired && last < hired && next < Infinity) return true

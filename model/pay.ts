@@ -9,7 +9,7 @@ const COMMISSION = '业务抽成'
 const COMMISSION_FACTOR = 4
 
 export interface PayRule {
-  /** So many days are paid to a worker who was there all the time. */
+  /** The number of days that are paid to a worker who was there all the time. */
   days: (period: Period) => number
   mostDays: number
   rounded: (amount: number) => number
@@ -17,7 +17,7 @@ export interface PayRule {
 
 export const payRun: PayRule = { days: () => MONTH, mostDays: MONTH, rounded: (amount) => amount }
 
-/** What the home tab tells a worker of his pay for a month: in whole yuan, and only for the days up to today. */
+/** By this rule the home tab shows a worker the pay that he may expect: in whole yuan, for the days up to today. */
 export const prediction: PayRule = {
   days: (period) => daysOf(period).length,
   mostDays: Infinity,
@@ -38,7 +38,7 @@ export interface Earned {
   allWork: number
 }
 
-/** Undefined for a worker who has left and earned nothing since. `staff` includes his wage scheme and its items. */
+/** Returns undefined for a worker who has left and earned nothing. `staff` includes his wage scheme and its items. */
 export function payLine(staff: Doc, earned: Earned, rule: PayRule): Doc | undefined {
   const { attendance, work, allWork } = earned
   const days = paidDays(staff, earned, rule)

@@ -44,12 +44,14 @@ export function whichRecord({ inNumber, outNumber, names, name, productId }: Doc
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** A receipt, for example, settles only debts of its own customer: the field with his id, which both have. */
-export function partnerField([own]: Column[], [theirs]: Column[] = []): string | undefined {
-  return own?.selTbname && own.id === theirs?.id && own.selTbname === theirs.selTbname ? `${own.id}_fid` : undefined
+/** The field with the customer's id in a receipt and in its debts: a receipt settles only debts of its own customer. */
+export function partnerField([partner]: Column[], [debtPartner]: Column[] = []): string | undefined {
+  return partner?.selTbname && partner.id === debtPartner?.id && partner.selTbname === debtPartner.selTbname
+    ? `${partner.id}_fid`
+    : undefined
 }
 
-/** Tells the user whose record it is, if it belongs to another customer or supplier than the voucher. */
+/** Tells the user whose record `item` is, if its customer or supplier is not that of the voucher. */
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 

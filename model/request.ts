@@ -63,7 +63,7 @@ export interface ZuvEvt {
   list?: unknown[]
   /** A save of what the user has typed. If it fails, he is told that all is still on the form. */
   typed?: boolean
-  /** The user has not asked for this, and is not told when it fails. */
+  /** The user has not asked for the request, and is not told when it fails. */
   quiet?: boolean
   /** The app cannot start without the answer: if it gets lost, the app asks again. */
   again?: boolean

@@ -1,6 +1,6 @@
 import type { Deciders, Rights, TableData } from './table.ts'
 
-/** What a position allows in one table. */
+/** The rights of a position in one table. */
 export interface RightsEntry {
   tbname: string
   cnName?: string
@@ -55,13 +55,13 @@ export const isId = (value: unknown): value is string =>
 
 const listOf = (rights: unknown): RightsEntry[] => (Array.isArray(rights) ? rights : [])
 
-/** Only what the boss has changed. A table that he has taken off the list comes without any right. */
+/** Returns only the rights that the boss has changed. A table that he has taken off the list comes without rights. */
 export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntry[] {
-  const was = new Map(listOf(before).map(({ tbname, permission }) => [tbname, permission]))
-  const is = new Set(after.map(({ tbname }) => tbname))
+  const oldRights = new Map(listOf(before).map(({ tbname, permission }) => [tbname, permission]))
+  const keptTables = new Set(after.map(({ tbname }) => tbname))
   const isOther = ({ tbname, permission }: RightsEntry) =>
-    RIGHTS.some((right) => permission[right] !== was.get(tbname)?.[right])
-  const gone = listOf(before).filter(({ tbname }) => !is.has(tbname))
+    RIGHTS.some((right) => permission[right] !== oldRights.get(tbname)?.[right])
+  const gone = listOf(before).filter(({ tbname }) => !keptTables.has(tbname))
   return [...after.filter(isOther), ...gone.map((entry) => ({ ...entry, permission: NO_RIGHTS }))]
 }
 

@@ -1,4 +1,4 @@
-/** When the punches of a shift may come, and to which day a punch belongs. */
+/** Tells when the punches of a shift may come, and to which day a punch belongs. */
 import { DAY, startOfChinaDay } from './clock.ts'
 import { timeOfDay } from './dates.ts'
 import type { Doc } from './request.ts'
@@ -30,19 +30,19 @@ export function windowsOf(shift: Doc): Windows {
   const isOvernight = (isFilled(shift.downEnd) ? downEnd : end) < start
   const startsEveningBefore = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
   const notBefore = (earlier: number, time: number) => (isOvernight && time < earlier ? time + DAY_SECONDS : time)
-  const over = notBefore(start, end)
+  const endOfShift = notBefore(start, end)
   const given = (field: string, time: number, usual: number) => (isFilled(shift[field]) ? time : usual)
   return {
     shift,
     start,
-    end: over,
+    end: endOfShift,
     up: [
       given('upStart', startsEveningBefore ? upStart - DAY_SECONDS : upStart, start - AROUND),
       given('upEnd', notBefore(upStart, upEnd), start + AROUND),
     ],
     down: [
-      given('downStart', notBefore(start, downStart), over - AROUND),
-      given('downEnd', notBefore(start, downEnd), over + AROUND),
+      given('downStart', notBefore(start, downStart), endOfShift - AROUND),
+      given('downEnd', notBefore(start, downEnd), endOfShift + AROUND),
     ],
   }
 }

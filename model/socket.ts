@@ -35,7 +35,7 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
 /** The kind of notice that tells the other devices of a user that his chats have changed. Its payload is the time. */
 export const CHATS = 'chats'
 
-/** The kind that tells these devices that he has deleted a message or a friend. Its payload is the id. */
+/** The kind that tells these devices that the user has deleted a message or a friend. Its payload is the id. */
 export const GONE = 'gone'
 
 /** From the server to a device. `uid` is the sender. */

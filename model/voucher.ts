@@ -1,8 +1,8 @@
-/** What a form sends to save a voucher, and how it takes over the answer. */
+/** A form sends a voucher to be saved, and takes over the values of the server's answer. */
 import { isRecord, SEEN_KEY, SEEN_REST, worthOf } from './posting.ts'
 import { RECORD_KEY, type Doc } from './request.ts'
 
-/** If it comes twice with the same `saveKey`, the server stores it once, and gives the first answer again. */
+/** If a save comes twice with the same `saveKey`, the server stores it once, and gives the first answer again. */
 export interface Save {
   saveKey: string
   /** Ids from refused saves that needed the consent of the user: he has given it since. */
@@ -16,7 +16,7 @@ export interface Saved {
   id: string
   /** Only the fields that the server has stored with other values than the form has sent. */
   record: Doc
-  /** The same for each line, in the order of the form. */
+  /** For each line its fields with other values, in the order of the form. */
   lines: Doc[]
   /** Hints for the user, such as a colleague's invoice for the same sum. */
   messages: string[]
@@ -86,10 +86,10 @@ const keyOf = (one: Doc) => one?._id || one?.[RECORD_KEY]
 
 /** Puts the answer into the form. What the user has typed since he saved (`sent`) stays. */
 export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
-  const shown = new Map(linesOf(record).map((line) => [keyOf(line), line]))
+  const formLines = new Map(linesOf(record).map((line) => [keyOf(line), line]))
   linesOf(sent).forEach((sentOne, at) => {
     const { productId, ...fields } = saved.lines[at] ?? {}
-    const line = shown.get(keyOf(sentOne))
+    const line = formLines.get(keyOf(sentOne))
     if (productId && isRecord(line?.productId) && keyOf(line.productId) === keyOf(sentOne.productId))
       Object.assign(line.productId, productId)
     if (line) setUnlessTyped(line, sentOne, fields)

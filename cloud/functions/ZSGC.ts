@@ -47,7 +47,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   return success(Object.keys(data).length ? data : undefined)
 }
 
-/** Rows that failed deletions have written fill the disk for hours: after twenty of them the user has to wait. */
+/** Failed deletions fill the disk for hours: after twenty that have written `leastBytes` or more, the user has to wait. */
 async function countingFailures<T>(
   db: Database,
   uid: string,

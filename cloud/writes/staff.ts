@@ -1,4 +1,4 @@
-/** Punches name a person by his staff number: they must stay his when a user renumbers him, and keep him from deletion. */
+/** Punches name a person by his staff number: they follow him to a new number, and keep him from being deleted. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'

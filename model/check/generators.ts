@@ -19,9 +19,9 @@ export const generators = {
       if (!zuvEvt) return failed('查询串错误', zuvEvt)
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
-      const asked = { field, param: { codeCnName, len }, taken: tableArray }
+      const request = { field, param: { codeCnName, len }, taken: tableArray }
       // the user may have changed the name: the new code replaces that of the old name
-      return numberFromServer(app, fa, { ...myCol, [field]: '' }, asked, '转换字母失败')
+      return numberFromServer(app, fa, { ...myCol, [field]: '' }, request, '转换字母失败')
     },
   }),
 
@@ -59,7 +59,7 @@ function valueUnderTitle({ codeCnName, fa, myCol }: Pick<CheckParameters, 'codeC
   return myCol?.[idsOf(fa)[titlesOf(fa).indexOf(codeCnName)] ?? '']
 }
 
-interface Asked {
+interface NumberRequest {
   field?: string
   /** From the column's settings: the column that its codes are made of, and their length. */
   param?: Doc
@@ -71,7 +71,7 @@ async function numberFromServer(
   app: Surroundings,
   fa: CheckedPage,
   record: Doc,
-  { field = '', ...asked }: Asked,
+  { field = '', ...request }: NumberRequest,
   messageWithoutSource = '转换失败',
 ) {
   if (record[field]) return passed('已有数据，取消转换', record[field])
@@ -79,7 +79,7 @@ async function numberFromServer(
     Object.entries(record).filter(([, value]) => typeof value !== 'object'),
   )
   const { number, isMade: hasSource } = await app.nextNumber({
-    ...asked,
+    ...request,
     ...ownerFilter(fa, app),
     tbname: fa.tbname,
     field,

@@ -24,9 +24,9 @@ export interface CatalogueEntry {
 }
 
 /** The app fills in these parameters when it runs a check; the others are typed into the column's settings. */
-const KNOWN = ['fa', 'myCol', 'tableArray', 'ind', 'str', 'zuvEvt']
+const FILLED_BY_APP = ['fa', 'myCol', 'tableArray', 'ind', 'str', 'zuvEvt']
 
-/** Tells the app which parameters a check gets. Once it has loaded the server's copy, that one counts. */
+/** Tells the app which parameters a check gets. Once the app has loaded the server's copy, that copy counts. */
 export const checkCatalogue: CatalogueEntry[] = Object.entries<Check>(checkLibrary).map(
   ([name, { cnName, remark, paramCnName, param }]) => ({
     name,
@@ -39,6 +39,6 @@ export const checkCatalogue: CatalogueEntry[] = Object.entries<Check>(checkLibra
 )
 
 function template(name: string, param: string[]) {
-  const typed = param.filter((one) => !KNOWN.includes(one)).map((one) => `${one}:'替换值'`)
+  const typed = param.filter((one) => !FILLED_BY_APP.includes(one)).map((one) => `${one}:'替换值'`)
   return `{name:'${name}',param:{${typed.join(',')}}}`
 }

@@ -67,7 +67,7 @@ export const limits = {
     paramCnName: { str, minDate: '最小日期' },
     run({ str, minDate }) {
       if (isBlank(str)) return true
-      return dayOf(str) < dayOf(minDate) ? failed(`日期不能早于 ${shown(minDate)}`, str) : passed('验证通过', str)
+      return dayOf(str) < dayOf(minDate) ? failed(`日期不能早于 ${dayText(minDate)}`, str) : passed('验证通过', str)
     },
   }),
 
@@ -78,7 +78,7 @@ export const limits = {
     paramCnName: { str, maxDate: '最新日期' },
     run({ str, maxDate }) {
       if (isBlank(str)) return true
-      return dayOf(str) > dayOf(maxDate) ? failed(`日期不能晚于 ${shown(maxDate)}`, str) : passed('验证通过', str)
+      return dayOf(str) > dayOf(maxDate) ? failed(`日期不能晚于 ${dayText(maxDate)}`, str) : passed('验证通过', str)
     },
   }),
 
@@ -149,4 +149,4 @@ function dayOf(value: unknown) {
   return dayNumber([year, month, day])
 }
 
-const shown = (bound: string | number) => (typeof bound === 'number' ? formatDate(bound, 'YYYY-MM-DD').data : bound)
+const dayText = (bound: string | number) => (typeof bound === 'number' ? formatDate(bound, 'YYYY-MM-DD').data : bound)

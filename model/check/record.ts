@@ -50,7 +50,7 @@ export interface CheckParameters {
   l2: unknown // not used
 }
 
-/** What the app does for checks. */
+/** The functions and values of the app that checks use. */
 export interface Surroundings {
   da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>
@@ -62,14 +62,14 @@ export interface Surroundings {
 }
 
 export interface Check<Names extends readonly (keyof CheckParameters)[] = any, Answer = any> {
-  /** With `remark` only for the catalogue that the server stores: no page shows them. */
+  /** `cnName` and `remark` stand only in the catalogue that the server stores: no page shows them. */
   cnName: string
   remark: string
   param: Names
   paramCnName?: Partial<Record<keyof CheckParameters, string>>
   /** The answer's `data` goes into the field. */
   fills?: 'always' | 'ifEmpty'
-  /** What a number is made of, such as the customer: if the user then chooses another, he gets another number. */
+  /** Gives the value that a number is made of, such as the customer: when the user changes it, he gets a new number. */
   remadeOnChangeOf?(given: Pick<CheckParameters, Names[number]>): unknown
   run(given: Pick<CheckParameters, Names[number]>, app: Surroundings): Answer
 }
