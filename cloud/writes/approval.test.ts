@@ -80,7 +80,7 @@ test('an older app that files the request itself finds it there, and adds no sec
 
 test.each([
   ['a user who corrects his loan after a lost answer has to ask again', true],
-  ['he has to ask again also when the app does not say to which company the loan belongs', false],
+  ['a user who corrects his loan without naming its company has to ask again, too', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)

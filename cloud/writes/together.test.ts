@@ -107,10 +107,10 @@ describe('a form of one company that is saved in another', () => {
   })
 
   test('a user who deletes a record in the name of another company reads why it stays', async () => {
-    const [here, there] = [new Office(world, boss, gid), new Office(world, boss, other)]
-    const { id } = await here.save('T_outProduct', here.new({ supplier_fid: 'partner', detail: [] }))
-    await expect(there.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
-    await here.remove('T_outProduct', id)
+    const [ownOffice, otherOffice] = [new Office(world, boss, gid), new Office(world, boss, other)]
+    const { id } = await ownOffice.save('T_outProduct', ownOffice.new({ supplier_fid: 'partner', detail: [] }))
+    await expect(otherOffice.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
+    await ownOffice.remove('T_outProduct', id)
     // a user who deletes it once more reads of no failure
     await ownOffice.remove('T_outProduct', id)
   })

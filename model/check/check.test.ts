@@ -154,7 +154,7 @@ test.each([
   expect(await run(name, given as Partial<CheckParameters>)).toMatchObject({ result: false, msg })
 })
 
-describe('a column in which no value may repeat:', () => {
+describe('no repeats', () => {
   const given = (myCol: Doc, findArray: unknown[] = []) => ({ str: 'A', findArray, fa, ind: 1, myCol })
 
   test.each([
