@@ -1,4 +1,4 @@
-/** How long an answer may be: all requests share the server's memory. */
+/** Limits the length of answers, since all requests share the server's memory. */
 import type { Doc } from '#model/request.ts'
 import { valueWithinTimeLimit } from './time-limit.ts'
 import { sql } from './sql.ts'
@@ -25,22 +25,22 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
 }
 
 /** Refuses records that are too long for an answer, or for a projection that may put `copies` of a value into it. */
-export function refuseHuge(docs: Doc[], copies?: number, known: Lengths = new Map()) {
-  const length = lengthOf(docs, known)
+export function refuseHuge(docs: Doc[], copies?: number, knownLengths: Lengths = new Map()) {
+  const length = lengthOf(docs, knownLengths)
   if (copies ? length * copies > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()
 }
 
 /** The lengths of parts that are measured already: several records of a join can share one. */
 export type Lengths = Map<unknown, number>
 
-function lengthOf(value: unknown, known: Lengths): number {
+function lengthOf(value: unknown, knownLengths: Lengths): number {
   if (typeof value === 'string') return value.length
   if (typeof value !== 'object' || value === null) return 4
-  const before = known.get(value)
-  if (before !== undefined) return before
+  const knownLength = knownLengths.get(value)
+  if (knownLength !== undefined) return knownLength
   let length = 2
-  if (Array.isArray(value)) for (const one of value) length += 1 + lengthOf(one, known)
-  else for (const [key, one] of Object.entries(value)) length += key.length + lengthOf(one, known)
-  known.set(value, length)
+  if (Array.isArray(value)) for (const one of value) length += 1 + lengthOf(one, knownLengths)
+  else for (const [key, one] of Object.entries(value)) length += key.length + lengthOf(one, knownLengths)
+  knownLengths.set(value, length)
   return length
 }

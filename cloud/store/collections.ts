@@ -11,13 +11,13 @@ export type Collection =
       keys: string[]
       /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
-      /** A field that is empty while a record waits for a user, such as a new message, and the field with his id. */
+      /** Fields that stay empty until a user gets the record, as a message, each with the field that has his id. */
       waiting?: [field: string, key: string][]
       /** Fields with times, by which users search and sort. */
       times?: string[]
       /** Fields that users search by a part of the text. */
       parts?: string[]
-      /** Users list the debts or jobs that are still open. */
+      /** Whether users list those debts or jobs of this table that are still open. */
       listsOpen?: boolean
     }
 export type Described = Exclude<Collection, string>
@@ -26,27 +26,27 @@ const KEYS = ['gid', 'uid', 'sid']
 
 /** Creates missing tables and indexes at the server's start. Requests can read and write no other tables. */
 export async function ensureCollections(db: Database, collections: Collection[]): Promise<void> {
-  const wanted = new Map<string, Described>()
+  const tables = new Map<string, Described>()
   for (const one of collections) {
     const described = typeof one === 'string' ? { name: one, keys: [] } : one
-    const before = wanted.get(described.name)
-    const keys = [...new Set([...(before?.keys ?? KEYS), ...described.keys])]
-    wanted.set(described.name, { ...before, ...described, keys })
+    const sameTable = tables.get(described.name)
+    const keys = [...new Set([...(sameTable?.keys ?? KEYS), ...described.keys])]
+    tables.set(described.name, { ...sameTable, ...described, keys })
   }
   await db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext('collections'))`)
     const existing = await columns(tx)
-    for (const one of wanted.values()) if (!existing.has(one.name)) await create(tx, one)
+    for (const one of tables.values()) if (!existing.has(one.name)) await create(tx, one)
   })
-  const existing = await columns(db)
-  const known = db.collections as Map<string, Indexed>
-  const indexes = [...wanted.values()].flatMap((one) => {
-    const columns = existing.get(one.name)!
+  const columnsByTable = await columns(db)
+  const indexedTables = db.collections as Map<string, Indexed>
+  const indexes = [...tables.values()].flatMap((one) => {
+    const columns = columnsByTable.get(one.name)!
     const keys = new Map(one.keys.map((key) => [key, columns.has(key) ? name(key) : keyIn(key)]))
     const parts = new Map(one.parts?.map((field) => [field, piecesIn(field)]))
-    known.set(one.name, { keys, parts, times: one.times ?? [] })
-    const later = one.keys.filter((key) => !columns.has(key))
-    return [...indexesOf(one, keys), ...later.map((key) => keyIndex(one.name, key, keyIn(key)))]
+    indexedTables.set(one.name, { keys, parts, times: one.times ?? [] })
+    const keysWithoutColumn = one.keys.filter((key) => !columns.has(key))
+    return [...indexesOf(one, keys), ...keysWithoutColumn.map((key) => keyIndex(one.name, key, keyIn(key)))]
   })
   await addIndexes(db, indexes)
 }
@@ -79,10 +79,10 @@ async function create(tx: Database, collection: Described) {
 
 const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
-/** PostgreSQL uses an index only if the query has exactly the same text: so both take it from here. */
+/** PostgreSQL uses an index only if the query has exactly the same text: so the index and the queries share these. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
-/** Debts and jobs not settled (`used`) or only in part (`rest`). `case … end = 1` makes the planner prefer the index. */
+/** Finds debts and jobs that are not settled, or only in part. `case … end = 1` makes the planner prefer the index. */
 export const OPEN: Sql = sql`
   case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
     and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`

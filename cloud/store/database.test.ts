@@ -38,7 +38,7 @@ describe('a transaction', () => {
   })
 })
 
-test('news reach their listeners once the transaction is done', async () => {
+test('server processes hear news from a transaction only once it is stored', async () => {
   const heard: string[] = []
   const stop = await db.listen('news', (payload) => heard.push(payload))
   await db.transaction((tx) => tx.notify('news', '公告'))
@@ -49,13 +49,16 @@ test('news reach their listeners once the transaction is done', async () => {
   expect(heard).toEqual(['公告'])
 })
 
-test.runIf(process.env.DATABASE_URL)('lost connections come back, also the one that listens', async () => {
-  const heard: string[] = []
-  await db.listen('news', (payload) => heard.push(payload))
-  const others = sql`pid <> pg_backend_pid() and datname = current_database()`
-  await db.query(sql`select pg_terminate_backend(pid) from pg_stat_activity where ${others}`)
-  await expect.poll(() => db.notify('news', 'again').then(() => heard), { interval: 200 }).toContain('again')
-})
+test.runIf(process.env.DATABASE_URL)(
+  'a server process connects again after its connections were lost, and hears news as before',
+  async () => {
+    const heard: string[] = []
+    await db.listen('news', (payload) => heard.push(payload))
+    const others = sql`pid <> pg_backend_pid() and datname = current_database()`
+    await db.query(sql`select pg_terminate_backend(pid) from pg_stat_activity where ${others}`)
+    await expect.poll(() => db.notify('news', 'again').then(() => heard), { interval: 200 }).toContain('again')
+  },
+)
 
 test('a server finds records by a field that had no index when they were stored', async () => {
   const [_id] = (await insert(db, 'T_structure', [{ name_fid: 'u1' }])).ids

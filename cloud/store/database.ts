@@ -5,7 +5,7 @@ import { flat, sql } from './sql.ts'
 import type { Database, Indexed } from './types.ts'
 
 export interface Where {
-  /** A PostgreSQL server; any number of processes may share it. */
+  /** The address of a PostgreSQL server, which any number of processes may share. */
   url?: string
   /** The folder of an embedded database, for one process. Without `url` and `dataDir` the database is in memory. */
   dataDir?: string
@@ -46,11 +46,12 @@ export async function openDatabase({ url, dataDir, image }: Where = {}): Promise
 
 function databaseOn(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
-  const inside = new AsyncLocalStorage<{ open: boolean }>()
+  const currentTransaction = new AsyncLocalStorage<{ isOpen: boolean }>()
 
-  /** Inside a transaction only `tx` may query: `db` would wait for its end, or, on a server, be no part of it. */
+  /** Inside a transaction only `tx` may query: `db` would wait for its end or, on a server, query outside of it. */
   const refuseDuringTransaction = () => {
-    if (inside.getStore()?.open) throw new Error('A query beside the open transaction: use the one that was handed in')
+    if (currentTransaction.getStore()?.isOpen)
+      throw new Error('A query beside the open transaction: use the one that was handed in')
   }
 
   const database: Database = {
@@ -62,16 +63,16 @@ function databaseOn(driver: Driver): Database {
     },
     async transaction(work) {
       refuseDuringTransaction()
-      const state = { open: true }
+      const state = { isOpen: true }
       return driver.transaction((session) =>
-        inside.run(state, async () => {
-          const { tx, check } = transactionOn(session, database)
+        currentTransaction.run(state, async () => {
+          const { tx, throwIfFailed } = transactionOn(session, database)
           try {
             const result = await work(tx)
-            check()
+            throwIfFailed()
             return result
           } finally {
-            state.open = false
+            state.isOpen = false
           }
         }),
       )
@@ -102,10 +103,10 @@ function transactionOn(session: Session, database: Database) {
     notify: (channel, payload) => notify(tx, channel, payload),
   }
   /** After a failed statement PostgreSQL undoes everything, also at a commit, and reports no error. */
-  const check = () => {
+  const throwIfFailed = () => {
     if (failure) throw failure.error
   }
-  return { tx, check }
+  return { tx, throwIfFailed }
 }
 
 async function notify(db: Database, channel: string, payload: string) {

@@ -49,12 +49,12 @@ const MAY_BE_EMPTY = (
 async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
   for (const name of MAY_BE_EMPTY) mkdirSync(join(dataDir, name), { recursive: true })
   const folder = new SyncedFolder(dataDir)
-  const pglite = await PGlite.create({ ...durable(folder), parsers })
+  const pglite = await PGlite.create({ ...durableOptions(folder), parsers })
   failAfterCrash(folder.wasmModule)
   return pglite
 }
 
-/** The folder gets its name only when it is complete: one that a killed process has left half made never opens. */
+/** A new folder gets its name only when it is complete. So no server opens one that a killed process left half made. */
 async function makeFolder(dataDir: string) {
   const fresh = `${dataDir}.new`
   rmSync(fresh, { recursive: true, force: true })
@@ -76,7 +76,7 @@ export function syncFile(path: string) {
 const NEVER_SYNC = '-F'
 
 /** By default the embedded database leaves writes in the system's cache, and a power cut would undo answered ones. */
-function durable(folder: SyncedFolder): PGliteOptions {
+function durableOptions(folder: SyncedFolder): PGliteOptions {
   return {
     fs: folder,
     startParams: [
@@ -140,7 +140,7 @@ async function shortenLog(pglite: PGlite) {
   if (rows[0]!.isLong) await pglite.exec('checkpoint')
 }
 
-/** By itself the embedded database neither frees the space of changed records nor counts records for its planner. */
+/** The embedded database frees the space of changed records, and counts records for its planner, only when told to. */
 function keepTidy(inTurn: InTurn) {
   const tidy = async () => {
     const tables = await inTurn((pglite) =>
@@ -152,9 +152,13 @@ function keepTidy(inTurn: InTurn) {
     // one by one, so that others are served in between
     for (const { name } of tables.rows) await inTurn((pglite) => pglite.exec(`vacuum (analyze) ${name}`))
   }
-  const soon = () => void tidy().catch(() => {})
-  const shorten = () => void inTurn(shortenLog).catch(() => {})
-  return [setTimeout(soon, 60_000).unref(), setInterval(soon, 6 * 3600_000).unref(), setInterval(shorten, 1000).unref()]
+  const tidyInBackground = () => void tidy().catch(() => {})
+  const shortenLogInBackground = () => void inTurn(shortenLog).catch(() => {})
+  return [
+    setTimeout(tidyInBackground, 60_000).unref(),
+    setInterval(tidyInBackground, 6 * 3600_000).unref(),
+    setInterval(shortenLogInBackground, 1000).unref(),
+  ]
 }
 
 const sessionOver = (database: PGlite | Transaction): Session => ({

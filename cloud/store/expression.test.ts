@@ -56,7 +56,7 @@ test.each<[unknown, unknown]>([
   [{ $dateToString: { format: '%Y', date: '$empty' } }, undefined],
   [{ $dateToString: { format: '%Y', date: Number.MIN_VALUE } }, '1970'],
   [{ $dateToString: { format: '%Y', date: { $add: ['$register_date', 9e15] } } }, undefined],
-])('%j is %j', async (source, expected) => {
+])('the expression %j gives %j', async (source, expected) => {
   const ask = async (M_action: 'ChaXun' | 'ChaXunFLSUM', more: object) =>
     (await read(db, { tbname: 'T_work', M_action, ...more }, mayReadAll)).data![0].value
   expect(await ask('ChaXun', { projectObj: { value: source } })).toEqual(expected)
@@ -72,7 +72,7 @@ test.each([
   '$a..b',
   { $arrayElemAt: ['$a', 'x'] },
   { $ifNull: [] },
-])('%j is refused', async (value) => {
+])('the expression %j is refused', async (value) => {
   const asked = read(db, { tbname: 'T_work', M_action: 'ChaXun', projectObj: { value } }, mayReadAll)
   await expect(asked).rejects.toMatchObject({ status: 400 })
 })

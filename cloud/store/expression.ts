@@ -4,11 +4,11 @@ import { valueInSql, partsOf, valueAt } from './path.ts'
 import { combined, joined, json, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** A value that a request asks to compute: for records it is done here, for groups by the database. Both must agree. */
+/** A value that a request asks to compute: for single records in JavaScript, for groups in SQL. Both must agree. */
 export interface Expression {
   valueIn(doc: Doc): unknown
   inSql(shows: Source['shows']): Sql
-  /** A quicker way for the database to get the value as a number, where there is one. */
+  /** A quicker way for the database to get the value as a number, if there is one. */
   numberInSql?(shows: Source['shows']): Sql
 }
 

@@ -16,7 +16,7 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** A command run as root may leave files that the server can't open. Its operator reads the name of the first one. */
+/** A command run as root may leave files that the server can't open. The error names the first one to the operator. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
   // the folder above may belong to another user and still be open to all, as in a container

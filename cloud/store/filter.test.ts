@@ -84,7 +84,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['names that every object has', { constructor: 'odd', toString: { $ne: 1 } }, ['oil']],
   ['characters that no database takes', { name: '\0nut\0' }, ['nut']],
   ['half a character', { name: '\ud83d' }, []],
-])('%s', async (_, filter, expected) => {
+])('a filter finds its records: %s', async (_, filter, expected) => {
   const found = await find(db, 'T_Product', filter)
   expect(found.map(({ _id }) => _id).sort()).toEqual([...expected].sort())
   // a search that takes too long at once is done piece by piece, and finds the same records
@@ -104,7 +104,7 @@ test.each<[Record<string, unknown>]>([
   [{ 'a..b': 1 }],
   [{ 'a.$b': 1 }],
   [{ name: undefined }],
-])('%j is refused', async (filter) => {
+])('the filter %j is refused', async (filter) => {
   await expect(find(db, 'T_Product', filter)).rejects.toMatchObject({ status: 400 })
 })
 

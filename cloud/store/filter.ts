@@ -5,49 +5,49 @@ import { conditionWithinTimeLimit } from './time-limit.ts'
 import { all, any, json, name, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-type Known = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'parts' | 'tableNamed'>>
+type SearchedTable = Pick<Source, 'keys' | 'shows'> & Partial<Pick<Source, 'parts' | 'tableNamed'>>
 
-/** Turns a request's filter into SQL. A missing field or a value of another type makes it untrue, and never fails. */
-export function where(filter: Filter, known: Known, depth = 0): Sql {
+/** Turns a request's filter into SQL, which doesn't fail on records without a field or with a value of another type. */
+export function where(filter: Filter, table: SearchedTable, depth = 0): Sql {
   if (depth > 8) throw new Refusal('查询条件嵌套过深', 400)
   const conditions = Object.entries(asFilter(filter))
-  const areMany = depth > 1 || conditions.length > FEW
+  const hasManyConditions = depth > 1 || conditions.length > FEW
   return all(
     conditions.map(([path, condition]) => {
-      if (path === '$open') return isOpen(known)
+      if (path === '$open') return isOpen(table)
       if (path !== '$or' && path !== '$and') {
-        const field = fieldOf(partsOf(path), known)
+        const field = fieldOf(partsOf(path), table)
         const test = holds(field, condition, depth)
-        if (isQuick(field, condition, areMany)) return test
-        const pieces = known.parts?.get(path)
+        if (isQuick(field, condition, hasManyConditions)) return test
+        const pieces = table.parts?.get(path)
         return pieces
           ? all([mayContain(pieces, condition), conditionWithinTimeLimit(test)])
           : conditionWithinTimeLimit(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
       // if one branch has no index of text pieces, all records are read anyway: cutting up texts would only take time
-      const inside =
-        path === '$or' && !condition.every((one) => hasPart(one, known)) ? { ...known, parts: undefined } : known
-      const parts = condition.map((one) => where(one, inside, depth + 1))
+      const innerTable =
+        path === '$or' && !condition.every((one) => hasPart(one, table)) ? { ...table, parts: undefined } : table
+      const parts = condition.map((one) => where(one, innerTable, depth + 1))
       return (path === '$or' ? any : all)(condition.length > FEW ? parts.map(conditionWithinTimeLimit) : parts)
     }),
   )
 }
 
-/** These fields tell whether a record is open: a user who may not see all of them finds no open records. */
-const isOpen = ({ shows }: Known) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
+/** A user who may not see all of these fields finds no open records: he would learn what is owed. */
+const isOpen = ({ shows }: SearchedTable) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
-const hasPart = (filter: unknown, { parts }: Known) =>
+const hasPart = (filter: unknown, { parts }: SearchedTable) =>
   isObject(filter) && Object.keys(filter).some((field) => parts?.has(field))
 
-/** So many conditions, or values in a list, are compared in next to no time. */
+/** Up to this many conditions, or values in a list, are compared in next to no time. */
 const FEW = 20
 
-/** Whether a condition is quick, by an index or by itself. All others look at the clock, and give up in time. */
+/** Whether the database tests a condition quickly. Slow conditions look at the clock, and give up in time. */
 const isQuick = ({ text, number, isDeep }: Field, condition: unknown, areMany: boolean) =>
   text || number ? !isSlow(condition, Boolean(text)) : !isSlow(condition) && !isDeep && !areMany
 
-export const isOnIndex = (path: string, condition: unknown, { keys }: Known) =>
+export const isOnIndex = (path: string, condition: unknown, { keys }: SearchedTable) =>
   (path === '_id' || keys.has(path)) && !isSlow(condition, true)
 
 const SLOW = ['$regex', '$elemMatch', '$refersTo']
@@ -60,12 +60,12 @@ const isSlow = (condition: unknown, isIndexed = false): boolean =>
       SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(isIndexed && wanted.every(isKey))),
   )
 
-/** Longer texts are not in the index. */
+/** Whether an index can have this value: longer texts are left out. */
 const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 && value.length <= 100
 
 interface Field {
   whole: Sql
-  /** The stored value, or all values that a path through lists finds. If there are none, `whole` is null. */
+  /** The stored value, or the list of all values to which a path through lists leads. Without any, `whole` is null. */
   value: Sql
   /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
@@ -76,7 +76,7 @@ interface Field {
   tableNamed?: Source['tableNamed']
 }
 
-function fieldOf(path: string[], { keys, shows, tableNamed }: Known): Field {
+function fieldOf(path: string[], { keys, shows, tableNamed }: SearchedTable): Field {
   const whole = valueInSql(path.slice(0, 1), shows)
   if (shows && !shows(path[0])) return { whole, value: whole, some: () => sql`false`, tableNamed }
   if (path.length > 1) {
@@ -230,12 +230,12 @@ function searchedText(wanted: unknown): string {
 /** Characters; no search field takes more. Each of them may be compared with each letter of a long stored text. */
 const LONGEST_SEARCH = 200
 
-/** Finds by an index of text pieces the records that may contain the text, among them all with long texts. */
+/** Finds records that may contain the text, by an index of text pieces. All records with long texts are among them. */
 function mayContain(pieces: Sql, condition: unknown): Sql {
   const text = isObject(condition) && '$regex' in condition ? searchedText(condition.$regex) : ''
   if (text === '') return sql`true`
-  const sought = sql`pieces(to_jsonb(${text}::text), ${Math.min([...text].length, 3)}::int)`
-  return sql`(${pieces} @> ${sought} or ${pieces} @> '{long text}')`
+  const searchedPieces = sql`pieces(to_jsonb(${text}::text), ${Math.min([...text].length, 3)}::int)`
+  return sql`(${pieces} @> ${searchedPieces} or ${pieces} @> '{long text}')`
 }
 
 function contains({ value, some }: Field, wanted: unknown): Sql {

@@ -10,7 +10,7 @@ import { Refusal, type Sql } from './types.ts'
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
-/** Selects one row for each group. Lists sort these by the date of the newest record, then by the key of the group. */
+/** Selects one row for each group. Lists sort groups by the date of their newest record, then by their key. */
 export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
   // the database builds an object of fifty fields at most, and one is the key
@@ -34,7 +34,7 @@ function collected({ groupColName, pushObj }: Datar): { key: string; fields: Acc
   return { key: `$${groupColName}`, fields: [['students', accumulators.get('$push')!(pushObj ?? {})]] }
 }
 
-/** "ChaXunFLSUM": the totals of each group; without a key everything is one group. */
+/** "ChaXunFLSUM": the totals of each group. Without a key all records are one group. */
 function totals({ pushObj }: Datar): { key: unknown; fields: Accumulated[] } {
   const { _id: key = null, ...outputs } = pushObj ?? {}
   return {
@@ -68,6 +68,6 @@ const accumulators = new Map<string, (argument: unknown) => Accumulated[1]>(
   ]),
 )
 
-/** The greatest or smallest number; where there are none, the greatest or smallest text. */
+/** The greatest or smallest number of a group. If it has no numbers, the greatest or smallest text. */
 const extreme = (which: Sql, value: Sql, number: Sql) => sql`
   coalesce(to_jsonb(${which}(${number})), to_jsonb(${which}(nullif(${value} #>> '{}', '') collate "C")))`

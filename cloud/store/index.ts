@@ -1,4 +1,4 @@
-/** Records as documents in PostgreSQL. They are found by the same filters that the app's requests have. */
+/** Stores records as JSON documents in PostgreSQL, and finds them by the filters in the app's requests. */
 export { transactionWithRetry } from './retry.ts'
 export { refuseHuge } from './bounds.ts'
 export { openDatabase } from './database.ts'

@@ -1,4 +1,4 @@
-/** Indexes, which a database server builds while users go on working. */
+/** Names the indexes of each table, and builds missing ones when the server starts. */
 import { isWaiting, OPEN, piecesIn, timeIn, type Described } from './collections.ts'
 import { isOutOfReach } from './unreachable.ts'
 import { literal, name, sql } from './sql.ts'
@@ -53,9 +53,9 @@ export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
   if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)
   else if (missing.length)
     void db
-      .withoutTimeLimit((own) => build(own, missing))
+      .withoutTimeLimit((own) => buildIndexes(own, missing))
       .catch((error) => {
-        // the next start goes on with it
+        // the server builds the missing indexes at its next start
         if (!isOutOfReach(error)) console.error(new Date().toISOString(), error)
       })
 }
@@ -68,15 +68,15 @@ async function missingOf(db: Database, wanted: Index[]) {
   return wanted.filter((index) => !existing.has(index.name))
 }
 
-async function build(own: Database, wanted: Index[]) {
+async function buildIndexes(db: Database, wanted: Index[]) {
   // One process builds at a time. The others ask for the lock each second, and never wait for it in a query: the build
   // itself waits until all running queries have ended.
-  const isFree = async () =>
-    (await own.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
-  while (!(await isFree())) await new Promise((resolve) => setTimeout(resolve, 1000))
-  for (const { name: index, on } of await missingOf(own, wanted)) {
+  const takeLock = async () =>
+    (await db.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
+  while (!(await takeLock())) await new Promise((resolve) => setTimeout(resolve, 1000))
+  for (const { name: index, on } of await missingOf(db, wanted)) {
     // a build that was broken off leaves an index that finds nothing
-    await own.query(sql`drop index concurrently if exists ${name(index)}`)
-    await own.query(sql`create index concurrently ${name(index)} on ${on}`)
+    await db.query(sql`drop index concurrently if exists ${name(index)}`)
+    await db.query(sql`create index concurrently ${name(index)} on ${on}`)
   }
 }

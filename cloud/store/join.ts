@@ -7,7 +7,7 @@ import { all, sql } from './sql.ts'
 import { shown, throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
-/** Joined records in an answer. One that belongs to several others counts several times. */
+/** Joined records in an answer. A record that belongs to several others counts several times. */
 const MOST_JOINED = 1_000_000
 /** Ids and other values by which joined records are looked up. Millions would take seconds. */
 const MOST_KEYS = 200_000
@@ -38,10 +38,10 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
 }
 
 async function matching(db: Database, from: string, field: string, wanted: unknown[], viewOf: ViewOf) {
-  const known = sourceOf(db, from)
+  const wholeTable = sourceOf(db, from)
   const view = await viewOf(from)
   if (!view.rows) return []
-  const source = throughView(known, view)
+  const source = throughView(wholeTable, view)
   const conditions = [where({ [field]: { $in: wanted } }, source), source.rows]
   const found = await docsOf(
     db,

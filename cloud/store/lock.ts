@@ -1,7 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { lockByPipe, lockBySocket } from './socket-lock.ts'
 
-/** Resolves a function that releases the folder; undefined while another process holds it. */
+/** Locks a folder, and returns the function that releases it; undefined while another process holds the folder. */
 export type Lock = (folder: string) => Promise<(() => void) | undefined>
 
 /** Two processes on one embedded folder would silently lose records: the second one is refused. */
@@ -37,7 +37,7 @@ function inUse(folder: string, lock: Lock) {
   )
 }
 
-/** An earlier build, to which the operator may go back, knows no sockets: it looks for the holder's process id here. */
+/** An earlier build, to which the operator may go back, knows no sockets: it looks into this file for a process id. */
 const lockForOlder: Lock = async (folder) => {
   const file = `${folder}.lock`
   const [pid, begin] = contentOf(file).split(' ')
@@ -46,7 +46,7 @@ const lockForOlder: Lock = async (folder) => {
   return () => rmSync(file, { force: true })
 }
 
-/** When a process has started: another one may have its id by now. Empty after its end, and where it can't be told. */
+/** The start time of a process, since a later one may have the same id. Empty after its end, and without `/proc`. */
 function beginOf(pid: number) {
   const behindName = contentOf(`/proc/${pid}/stat`).split(') ').at(-1)!.split(' ')
   const [state, startTime = ''] = [behindName[0], behindName[19]]

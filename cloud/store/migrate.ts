@@ -14,21 +14,21 @@ export async function migrate(driver: Driver) {
       select pg_advisory_xact_lock(${LOCK});
       create table if not exists migrations (name text primary key);
     `)
-    const done = new Set((await session.run('select name from migrations', [])).map((row) => (row as any).name))
+    const doneScripts = new Set((await session.run('select name from migrations', [])).map((row) => (row as any).name))
     for (const path of Object.keys(scripts).sort()) {
       const name = path.split('/').at(-1)!
-      if (done.has(name)) continue
+      if (doneScripts.has(name)) continue
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // `in_time()` ends slow queries, but only in the embedded database: moved books may have brought the wrong one
+    // `in_time()` ends slow queries only in the embedded database: a database copied from there has the wrong function
     const isServer = driver.concurrency > 1
-    const own = inTimeBody(isServer)
+    const wantedBody = inTimeBody(isServer)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [
       'in_time(int)',
     ])) as { prosrc: string }[]
-    if (prosrc.trim() !== own)
+    if (prosrc.trim() !== wantedBody)
       await session.script(`
-      create or replace function in_time(ms int) returns boolean language sql volatile parallel safe as $$ ${own} $$`)
+      create or replace function in_time(ms int) returns boolean language sql volatile parallel safe as $$ ${wantedBody} $$`)
   })
 }

@@ -5,14 +5,14 @@ import type { Database, Sql } from './types.ts'
 const RECORDS_AT_ONCE = 5_000
 const BYTES_AT_ONCE = 16_000_000
 
-interface Terms {
+interface Steps {
   /** Whether the records in the other database may be deleted. No other process can change them meanwhile. */
   mayReplace: (tx: Database) => Promise<boolean>
   onTableCopied: (tbname: string, count: number) => void
   onAllStored: () => void
 }
 
-export async function moveRecords(from: Database, to: Database, terms: Terms): Promise<boolean> {
+export async function moveRecords(from: Database, to: Database, steps: Steps): Promise<boolean> {
   const tables = await tablesOf(from)
   const all = joined(
     tables.map(({ table }) => table),
@@ -21,19 +21,19 @@ export async function moveRecords(from: Database, to: Database, terms: Terms): P
   return to.withoutTimeLimit(async (own) => {
     const isDone = await own.transaction(async (tx) => {
       await tx.query(sql`lock table ${all}`)
-      if (!(await terms.mayReplace(tx))) return false
+      if (!(await steps.mayReplace(tx))) return false
       await tx.query(sql`truncate ${all}`)
       for (const table of tables) {
         for (const piece of await piecesOf(from, table)) await copy(from, tx, table, piece)
-        const [before, after] = [await sumOf(from, table), await sumOf(tx, table)]
-        if (before.count !== after.count || before.sum !== after.sum)
+        const [sentSum, storedSum] = [await sumOf(from, table), await sumOf(tx, table)]
+        if (sentSum.count !== storedSum.count || sentSum.sum !== storedSum.sum)
           throw new Error(`${table.tbname} did not arrive as it was: nothing was moved.`)
-        terms.onTableCopied(table.tbname, after.count)
+        steps.onTableCopied(table.tbname, storedSum.count)
       }
       return true
     })
     if (!isDone) return false
-    terms.onAllStored()
+    steps.onAllStored()
     for (const { table } of tables) await own.query(sql`analyze ${table}`)
     return true
   })

@@ -15,7 +15,7 @@ export function partsOf(path: unknown): string[] {
   return parts
 }
 
-/** The value of a field in a record. Where the path leads through a list, it is a list of the elements' values. */
+/** Returns the value of a field in a record. If the path leads through a list, returns the values of all elements. */
 export function valueAt(value: unknown, [first, ...rest]: readonly string[]): unknown {
   if (first === undefined) return value
   if (Array.isArray(value)) return value.map((one) => valueAt(one, [first, ...rest])).filter((one) => one !== undefined)

@@ -15,14 +15,14 @@ export function pauses() {
 }
 
 export async function mapWithPauses<T, Made>(all: T[], make: (one: T) => Made): Promise<Made[]> {
-  const [made, pause]: [Made[], () => Promise<void>] = [[], pauses()]
+  const [results, pause]: [Made[], () => Promise<void>] = [[], pauses()]
   let last = performance.now()
   for (const one of all) {
-    made.push(make(one))
+    results.push(make(one))
     // awaiting `pause` each time would take longer than the work itself
     if (performance.now() - last < LONGEST) continue
     await pause()
     last = performance.now()
   }
-  return made
+  return results
 }

@@ -3,7 +3,7 @@ import { expression, type Expression } from './expression.ts'
 import { partsOf } from './path.ts'
 import { Refusal } from './types.ts'
 
-/** What a request wants of a field: to get it (1) or not (0), some of its inner fields, or a computed value. */
+/** Says for a field whether a request wants it (1) or not (0), only some of its inner fields, or a computed value. */
 type Choice = 1 | 0 | Choices | Expression
 type Choices = Map<string, Choice>
 
@@ -11,13 +11,13 @@ const isExpression = (choice: Choice): choice is Expression => typeof choice ===
 
 interface Projector {
   (doc: Doc): Doc
-  /** The stored fields that it needs, where these are not all. */
+  /** The stored fields that the projection needs, unless it needs all. */
   needs?: string[]
-  /** How many values it may copy from each record into computed ones. */
+  /** How many values the projection may copy from each record into computed ones. */
   copies?: number
 }
 
-/** With `{ name: 1, total: '$amount' }` only these two and `_id` are left, with `{ log: 0 }` all but the log. */
+/** `{ name: 1, total: '$amount' }` leaves only these two and `_id` of a record, `{ log: 0 }` all but the log. */
 export function projector(projection: Projection | undefined): Projector {
   const choices = choicesIn(projection ?? {})
   const keepsId = choices.get('_id') !== 0
@@ -40,9 +40,9 @@ function droppedOnly(choices: Choices): Projector | undefined {
   const dropped = [...choices.keys()]
   return (doc) => {
     if (!dropped.some((field) => Object.hasOwn(doc, field))) return doc
-    const kept = { ...doc }
-    for (const field of dropped) delete kept[field]
-    return kept
+    const copy = { ...doc }
+    for (const field of dropped) delete copy[field]
+    return copy
   }
 }
 
@@ -91,16 +91,16 @@ function shape(value: unknown, choices: Choices, selects: boolean, valueOf: Valu
   }
   const source: Doc | undefined = typeof value === 'object' && value !== null ? value : undefined
   if (!source && !computes(choices)) return selects ? undefined : value
-  const kept = Object.entries(source ?? {}).filter(
+  const keptFields = Object.entries(source ?? {}).filter(
     ([field]) => choices.get(field) !== 0 && (!selects || choices.has(field)),
   )
-  const made = [...choices].map(([field, choice]): [string, unknown] => {
+  const chosenFields = [...choices].map(([field, choice]): [string, unknown] => {
     const inner = source && Object.hasOwn(source, field) ? source[field] : undefined
     if (choice === 0) return [field, undefined]
     if (choice === 1) return [field, inner]
     return [field, isExpression(choice) ? valueOf(choice) : shape(inner, choice, !onlyDrops(choice), valueOf)]
   })
-  return Object.fromEntries([...kept, ...made].filter(([, one]) => one !== undefined))
+  return Object.fromEntries([...keptFields, ...chosenFields].filter(([, one]) => one !== undefined))
 }
 
 const computes = (choices: Choices): boolean =>

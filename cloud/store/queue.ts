@@ -1,6 +1,6 @@
 /**
- * The embedded database answers one query at a time. A user whose query has kept the others waiting lets them go first
- * with his next one, for ten times as long at most.
+ * The embedded database answers one query at a time. After a user's long query those of all others go before his next
+ * one, for ten times as long at most.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { pauses } from './pauses.ts'
@@ -12,7 +12,7 @@ interface Requester {
 }
 
 const requester = new AsyncLocalStorage<Requester>()
-export const onBehalfOf = <T>(one: Requester, work: () => Promise<T>) => requester.run(one, work)
+export const onBehalfOf = <T>(user: Requester, work: () => Promise<T>) => requester.run(user, work)
 
 /** Milliseconds after which people notice that they wait. */
 export const NOTICEABLE_WAIT = 100
@@ -20,37 +20,37 @@ export const NOTICEABLE_WAIT = 100
 const QUIET = 12
 
 export function queue() {
-  let end: Promise<unknown> = Promise.resolve()
-  let inside = 0
+  let lastQuery: Promise<unknown> = Promise.resolve()
+  let queryCount = 0
   /** The users who let others go first, and until when. */
   const givingWay = new Map<string, number>()
 
   async function letOthersPass(who: string) {
-    for (let quiet = 0; quiet < QUIET && performance.now() < givingWay.get(who)!; quiet = inside ? 0 : quiet + 1)
+    for (let quiet = 0; quiet < QUIET && performance.now() < givingWay.get(who)!; quiet = queryCount ? 0 : quiet + 1)
       await new Promise((resolve) => setTimeout(resolve, 1))
     givingWay.delete(who)
   }
 
-  function leave(one: Requester | undefined, began: number) {
-    inside--
+  function endQuery(user: Requester | undefined, began: number) {
+    queryCount--
     const now = performance.now()
     for (const [who, until] of givingWay) if (until < now) givingWay.delete(who)
-    if (!one) return
-    one.longestQuery = Math.max(one.longestQuery, now - began)
-    if (now - began > NOTICEABLE_WAIT) givingWay.set(one.who, now + 10 * (now - began))
+    if (!user) return
+    user.longestQuery = Math.max(user.longestQuery, now - began)
+    if (now - began > NOTICEABLE_WAIT) givingWay.set(user.who, now + 10 * (now - began))
   }
 
   return async <T>(work: () => Promise<T>): Promise<T> => {
-    const one = requester.getStore()
-    if (one && givingWay.has(one.who)) await letOthersPass(one.who)
-    inside++
+    const user = requester.getStore()
+    if (user && givingWay.has(user.who)) await letOthersPass(user.who)
+    queryCount++
     // after a long query the server first receives other requests
-    const pauseIfLong = end.then(pauses)
+    const pauseIfLong = lastQuery.then(pauses)
     const done = pauseIfLong.then(() => {
       const began = performance.now()
-      return work().finally(() => leave(one, began))
+      return work().finally(() => endQuery(user, began))
     })
-    end = done.catch(() => {}).then(async () => (await pauseIfLong)())
+    lastQuery = done.catch(() => {}).then(async () => (await pauseIfLong)())
     return done
   }
 }

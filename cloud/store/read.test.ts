@@ -166,7 +166,7 @@ describe('joins', () => {
   })
 })
 
-describe('what a reader may not see', () => {
+describe('hidden fields and records', () => {
   const views = { T_outProduct: { rows: { gid: 'g2' }, shows: (field: string) => field !== 'secret' } }
 
   test('a field that the reader may not see reads as missing, wherever the request names it', async () => {
@@ -196,16 +196,16 @@ describe('what a reader may not see', () => {
 describe('counts', () => {
   test.each<[string, Partial<Datar>, object]>([
     ['add the amount due, else the amount', {}, { total: 5, summation: 118.3, sumquantity: 2 }],
-    ['of nothing are 0', { matchObj: { gid: 'nobody' } }, { total: 0, summation: 0, sumquantity: 0 }],
-    ['stop at the page that was asked for', { page: 1, pageSize: 2 }, { total: 2, summation: 100.3, sumquantity: 0 }],
+    ['without records are 0', { matchObj: { gid: 'nobody' } }, { total: 0, summation: 0, sumquantity: 0 }],
+    ['stop at the end of the requested page', { page: 1, pageSize: 2 }, { total: 2, summation: 100.3, sumquantity: 0 }],
     ['go on at the next page', { page: 2, pageSize: 4 }, { total: 1, summation: 0, sumquantity: 0 }],
     [
-      'of a grouped request tell how many groups there are',
+      'with groups tell how many groups there are',
       { pushObj: { _id: '$supplier', amount: { $sum: '$amount' } }, page: 1, pageSize: 500 },
       { total: 3, summation: 123.3, sumquantity: 0 },
     ],
     [
-      'of a request with a group for each record go on at the next page',
+      'with a group for each record go on at the next page',
       { pushObj: { _id: '$_id', amount: { $first: '$amount' } }, page: 2, pageSize: 2 },
       { total: 2, summation: 23, sumquantity: 0 },
     ],

@@ -18,12 +18,12 @@ import { Refusal, type Database, type Sql, type View, type ViewOf } from './type
 export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<ZsgcData> {
   const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
-  const known = sourceOf(db, datar.tbname)
+  const wholeTable = sourceOf(db, datar.tbname)
   const view = withoutNeedlessHiding(await viewOf(datar.tbname), datar)
-  const source = { ...throughView(known, view), tableNamed: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
+  const source = { ...throughView(wholeTable, view), tableNamed: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
   // worked out also for a user who may see no records: he, too, is told when his request is faulty
-  const asked = where(datar.matchObj ?? {}, source)
-  const condition = view.rows ? all([asked, source.rows]) : sql`false`
+  const matchesFilter = where(datar.matchObj ?? {}, source)
+  const condition = view.rows ? all([matchesFilter, source.rows]) : sql`false`
   const request = { db, datar, source, condition, viewOf }
   return answer(request).catch(async (error) => {
     if (!(error instanceof TooSlow) || !isSlowFilter(datar.matchObj ?? {}, source)) throw error
@@ -35,22 +35,22 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   })
 }
 
-/** The fields of which a list shows sums beside its count. */
+/** A list shows the sums of these fields beside its count. */
 const SUMMED = ['dueAmount', 'amount', 'quantity']
 
 /** Hiding fields takes time on each record. So a count hides only those that would change it. */
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
-  const named = fieldsIn(datar.matchObj)
+  const namedFields = fieldsIn(datar.matchObj)
   // where the user sees only a few fields, the sums of all others are 0
-  const unsummed = SUMMED.filter((field) =>
+  const hiddenSums = SUMMED.filter((field) =>
     view.hiddenFields!.some((hidden) => hidden.listsShown && hides(hidden, field)),
   )
   return {
     ...view,
-    shows: (field) => !unsummed.includes(field) && (view.shows?.(field) ?? true),
+    shows: (field) => !hiddenSums.includes(field) && (view.shows?.(field) ?? true),
     hiddenFields: view.hiddenFields.filter((hidden) =>
-      [...named, ...SUMMED].some((field) => hides(hidden, field) && !unsummed.includes(field)),
+      [...namedFields, ...SUMMED].some((field) => hides(hidden, field) && !hiddenSums.includes(field)),
     ),
   }
 }
@@ -167,22 +167,22 @@ async function greatest({ db, datar, source, condition }: ReadRequest) {
   const found = await docsOf(
     db,
     sql`select doc from ${source.table} where ${condition}
-    order by numbered(${value}) collate "C" desc nulls last, num(${value}) desc nulls last, ${newest}
+    order by numbered(${value}) collate "C" desc nulls last, num(${value}) desc nulls last, ${newestFirst}
     ${paged(datar, 1)}`,
   )
   return rowsOf(found.map((doc) => projector(datar.projectObj)(shown(doc, source.shows))))
 }
 
-const newest = sql`register_date desc nulls last, _id desc`
+const newestFirst = sql`register_date desc nulls last, _id desc`
 
-/** Largest first, numbers before other texts; without a field the newest come first. */
+/** Sorts the largest first, numbers before other texts. Without a field the newest records come first. */
 function ordered(field?: string, { shows, times = [] }: Partial<Source> = {}): Sql {
-  if (!field || field === 'register_date') return sql`order by ${newest}`
+  if (!field || field === 'register_date') return sql`order by ${newestFirst}`
   if (times.includes(field) && (!shows || shows(field)))
-    return sql`order by ${timeIn(field)} desc nulls last, ${newest}`
+    return sql`order by ${timeIn(field)} desc nulls last, ${newestFirst}`
   const value = valueWithinTimeLimit(valueInSql(partsOf(field), shows))
   return sql`
-    order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newest}`
+    order by num(${value}) desc nulls last, nullif(${value} #>> '{}', '') collate "C" desc nulls last, ${newestFirst}`
 }
 
 function paged({ page, pageSize }: Page, usual?: number): Sql {

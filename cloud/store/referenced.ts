@@ -5,10 +5,10 @@ import type { Database, ViewOf } from './types.ts'
 
 /** The tables that a filter refers to, as the user may see them. */
 export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['tableNamed']> {
-  const known = new Map<string, ReturnType<Source['tableNamed']>>()
-  const tableNamed: Source['tableNamed'] = (tbname) => known.get(tbname)!
+  const tables = new Map<string, ReturnType<Source['tableNamed']>>()
+  const tableNamed: Source['tableNamed'] = (tbname) => tables.get(tbname)!
   for (const tbname of new Set(namesIn(filter))) {
-    known.set(tbname, { ...throughView(sourceOf(db, tbname), await viewOf(tbname)), tableNamed })
+    tables.set(tbname, { ...throughView(sourceOf(db, tbname), await viewOf(tbname)), tableNamed })
   }
   return tableNamed
 }

@@ -3,13 +3,13 @@ import { PGlite } from '@electric-sql/pglite'
 import { MB } from '#model/files.ts'
 import { Refusal } from './types.ts'
 
-/** After this exit status the database goes on: only a statement has failed. All others are crashes. */
+/** With this exit status only a statement has failed, and the database goes on. Any other status is a crash. */
 const FAILED_STATEMENT = 100
-/** What the library calls for each statement, also when the database has crashed. */
+/** The library calls these functions for each statement, also when the database has crashed. */
 const CALLS = ['_PostgresMainLoopOnce', '_PostgresSendReadyForQueryIfNecessary', '_pgl_pq_flush', 'stackRestore']
 
-/** The embedded database has crashed, as it does on a full disk. What it was about to write is undone. */
-class Broken extends Refusal {
+/** The embedded database has crashed, as it does on a full disk. Changes that were not stored yet are undone. */
+class DatabaseCrash extends Refusal {
   constructor(override readonly cause: unknown) {
     super('服务器磁盘已满，请稍后再试', 507)
   }
@@ -17,14 +17,14 @@ class Broken extends Refusal {
 
 /** The library would call a crashed database again and again, and the process would hang: such calls fail. */
 export function failAfterCrash(module: Record<string, any>) {
-  const goOn = module._PostgresMainLoopOnce
+  const runStatement = module._PostgresMainLoopOnce
   module._PostgresMainLoopOnce = () => {
     try {
-      goOn()
+      runStatement()
     } catch (error: any) {
       if (error?.status === FAILED_STATEMENT) throw error
       const fail = () => {
-        throw new Broken(error)
+        throw new DatabaseCrash(error)
       }
       for (const call of CALLS) module[call] = fail
       fail()
@@ -55,13 +55,13 @@ export class ReopeningDatabase {
   static open = async (make: () => Promise<PGlite>, folder?: string) =>
     new ReopeningDatabase(make, folder, await make())
 
-  /** To be called for one query after the other. */
+  /** The caller sends a query only after the last one has ended. */
   async use<T>(work: (pglite: PGlite) => Promise<T>): Promise<T> {
-    this.current ??= await this.#again()
+    this.current ??= await this.#reopen()
     try {
       return await work(this.current)
     } catch (error) {
-      if (error instanceof Broken) {
+      if (error instanceof DatabaseCrash) {
         console.error(new Date().toISOString(), 'The database has given up', error.cause)
         this.current = undefined
       }
@@ -69,8 +69,8 @@ export class ReopeningDatabase {
     }
   }
 
-  async #again() {
-    if (!hasRoom(this.folder!)) throw new Broken('no room to open it again')
+  async #reopen() {
+    if (!hasRoom(this.folder!)) throw new DatabaseCrash('no room to open it again')
     const pglite = await this.make()
     for (const [channel, heard] of this.#listeners) await pglite.listen(channel, heard)
     return pglite

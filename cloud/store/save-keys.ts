@@ -11,35 +11,35 @@ export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} $
 
 interface Claim {
   _id: string
-  /** No record was stored with the key yet, or it has been deleted. */
+  /** True if no record was stored with the key yet, or if it has been deleted. */
   isNew: boolean
 }
 
-/** In place of an id: the phone was told that its save is not stored. If it still arrives, the server refuses it. */
-const NOTHING = ''
+/** Stands in place of an id if a phone was told that its save is not stored: the save is refused from then on. */
+const NOT_STORED_ID = ''
 
-/** Finds the record that was stored with each key, or reserves an id. Here a repeated save waits for the first one. */
+/** Finds the record that was stored with each key, or reserves an id. A second try waits here for the first one. */
 export async function claimKeys(tx: Database, tbname: string, ids: Map<string, string>): Promise<Map<string, Claim>> {
-  const wanted = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
-  if (!wanted.length) return new Map()
-  const made = await tx.query<{ form_key: string }>(sql`
+  const idsByKey = [...ids].sort(([a], [b]) => (a < b ? -1 : 1))
+  if (!idsByKey.length) return new Map()
+  const newKeys = await tx.query<{ form_key: string }>(sql`
     insert into form_keys (tbname, form_key, _id, made)
     select ${tbname}::text, form_key, _id, ${now()}::numeric
-    from unnest(${wanted.map(([key]) => key)}::text[], ${wanted.map(([, _id]) => _id)}::text[]) as claim(form_key, _id)
+    from unnest(${idsByKey.map(([key]) => key)}::text[], ${idsByKey.map(([, _id]) => _id)}::text[]) as claim(form_key, _id)
     on conflict do nothing returning form_key`)
-  const claims = new Map(made.map(({ form_key }) => [form_key, { _id: ids.get(form_key)!, isNew: true }]))
-  const known = wanted.map(([key]) => key).filter((key) => !claims.has(key))
-  if (!known.length) return claims
+  const claims = new Map(newKeys.map(({ form_key }) => [form_key, { _id: ids.get(form_key)!, isNew: true }]))
+  const usedKeys = idsByKey.map(([key]) => key).filter((key) => !claims.has(key))
+  if (!usedKeys.length) return claims
   const rows = await tx.query<{ form_key: string; _id: string }>(sql`
-    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${known}::text[])
+    select form_key, _id from form_keys where tbname = ${tbname}::text and form_key = any(${usedKeys}::text[])
     order by form_key for update`)
   const found = await tx.query<{ _id: string }>(sql`
     select _id from ${sourceOf(tx, tbname).table} where _id = any(${rows.map(({ _id }) => _id)}::text[])`)
-  const existing = new Set(found.map(({ _id }) => _id))
+  const storedIds = new Set(found.map(({ _id }) => _id))
   for (const { form_key, _id } of rows) {
     const reserved = ids.get(form_key)!
-    if (_id === NOTHING && reserved !== NOTHING) throw new Refusal(NOT_STORED, 410)
-    const isNew = _id !== NOTHING && !existing.has(_id)
+    if (_id === NOT_STORED_ID && reserved !== NOT_STORED_ID) throw new Refusal(NOT_STORED, 410)
+    const isNew = _id !== NOT_STORED_ID && !storedIds.has(_id)
     if (isNew)
       await tx.query(sql`
         update form_keys set _id = ${reserved}::text, made = ${now()}::numeric
@@ -56,7 +56,7 @@ const BYTES_OF_A_KEY = 500
 
 /** The id of the record that a save has stored, or ''. After a '' the server refuses the save if it still arrives. */
 export async function closeSave(tx: Database, tbname: string, key: string): Promise<string> {
-  const { _id, isNew } = (await claimKeys(tx, tbname, new Map([[key, NOTHING]]))).get(key)!
+  const { _id, isNew } = (await claimKeys(tx, tbname, new Map([[key, NOT_STORED_ID]]))).get(key)!
   if (isNew) tx.countBytes?.(BYTES_OF_A_KEY)
   return _id
 }

@@ -43,35 +43,35 @@ export function openServer(url: string, { unlimited = false } = {}): Driver {
     ...sessionOver(pool),
     async transaction(work) {
       const client = await pool.connect()
-      let broken: Error | undefined
+      let connectionError: Error | undefined
       try {
         await client.query('begin')
         const result = await work(sessionOver(client))
         await client.query('commit')
         return result
       } catch (error) {
-        if (isOutOfReach(error)) broken = error as Error
-        else await client.query('rollback').catch((gone) => (broken = gone))
+        if (isOutOfReach(error)) connectionError = error as Error
+        else await client.query('rollback').catch((gone) => (connectionError = gone))
         throw error
       } finally {
-        client.release(broken)
+        client.release(connectionError)
       }
     },
     concurrency: CONCURRENCY,
     listen: listener.listen,
     async withoutTimeLimit(work) {
-      const own = openServer(url, { unlimited: true })
-      driversWithoutLimit.add(own)
+      const unlimitedDriver = openServer(url, { unlimited: true })
+      driversWithoutLimit.add(unlimitedDriver)
       try {
-        return await work(own)
+        return await work(unlimitedDriver)
       } finally {
-        if (driversWithoutLimit.delete(own)) await own.close()
+        if (driversWithoutLimit.delete(unlimitedDriver)) await unlimitedDriver.close()
       }
     },
     async close() {
-      const others = [...driversWithoutLimit]
+      const unlimitedDrivers = [...driversWithoutLimit]
       driversWithoutLimit.clear()
-      await Promise.all([listener.close(), pool.end(), ...others.map((one) => one.close())])
+      await Promise.all([listener.close(), pool.end(), ...unlimitedDrivers.map((one) => one.close())])
     },
   }
 }

@@ -10,20 +10,20 @@ export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
   const name = `${basename(folder)}.socket-`
   // each socket has a name of its own: so a dead one can be deleted at any time
-  const sign = randomBytes(4).toString('hex')
-  const [fresh, mine] = [`${basename(folder)}.new-${sign}`, name + sign]
+  const suffix = randomBytes(4).toString('hex')
+  const [newName, ownName] = [`${basename(folder)}.new-${suffix}`, name + suffix]
   try {
-    const server = await listen(join(place, fresh)).catch((error) => unguarded(folder, error))
+    const server = await listen(join(place, newName)).catch((error) => warnOfSecondServer(folder, error))
     if (!server) return () => {}
     // the socket gets its name only when it answers: until then another process would delete it as a dead one
-    renameSync(join(place, fresh), join(place, mine))
+    renameSync(join(place, newName), join(place, ownName))
     const release = () => {
       server.close()
-      rmSync(join(dirname(folder), mine), { force: true })
+      rmSync(join(dirname(folder), ownName), { force: true })
     }
-    const others = readdirSync(place).filter((file) => file.startsWith(name) && file !== mine)
+    const otherSockets = readdirSync(place).filter((file) => file.startsWith(name) && file !== ownName)
     try {
-      for (const other of others) {
+      for (const other of otherSockets) {
         if (await isHeld(join(place, other))) {
           release()
           return undefined
@@ -41,7 +41,7 @@ export const lockBySocket: Lock = async (folder) => {
 }
 
 /** In some network folders there can be no sockets: there the operator himself must start only one server. */
-function unguarded(folder: string, error: NodeJS.ErrnoException) {
+function warnOfSecondServer(folder: string, error: NodeJS.ErrnoException) {
   if (error.code === 'EACCES' || error.code === 'ENOENT') throw error
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)
 }
@@ -55,8 +55,8 @@ function shortPlace(folder: string) {
   if (place) return { place, close() {} }
   if (process.platform !== 'linux')
     throw new Error(`The path of ${folder} is too long: name a shorter one in DATA_DIR.`)
-  const open = openSync(folder, 'r')
-  return { place: `/proc/self/fd/${open}`, close: () => closeSync(open) }
+  const descriptor = openSync(folder, 'r')
+  return { place: `/proc/self/fd/${descriptor}`, close: () => closeSync(descriptor) }
 }
 
 const listen = (address: string) =>
@@ -83,9 +83,9 @@ const isHeld = (file: string) =>
 /** On Windows a named pipe takes the socket's place. */
 export const lockByPipe: Lock = async (folder) => {
   const place = join(realpathSync.native(dirname(folder)), basename(folder)).toLowerCase()
-  const sign = createHash('sha256').update(place).digest('hex')
+  const hash = createHash('sha256').update(place).digest('hex')
   try {
-    const server = await listen(`\\\\.\\pipe\\office-${sign}`)
+    const server = await listen(`\\\\.\\pipe\\office-${hash}`)
     return () => void server.close()
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return

@@ -6,12 +6,12 @@ import { openDatabase } from './database.ts'
 import { temporaryDatabase } from './temporary.ts'
 import type { Database } from './types.ts'
 
-const opened: (() => unknown)[] = []
+const closings: (() => unknown)[] = []
 
-export const atEnd = (close: () => unknown) => void opened.push(close)
+export const atEnd = (close: () => unknown) => void closings.push(close)
 
 afterAll(async () => {
-  for (const close of opened.reverse()) await close()
+  for (const close of closings.reverse()) await close()
 })
 
 /** An empty database for one test file: an embedded one, or on the PostgreSQL server that DATABASE_URL names. */
@@ -33,9 +33,9 @@ async function emptyImage(): Promise<Blob> {
   const folder = 'node_modules/.cache'
   const file = `${folder}/database-${version}.tar`
   if (!existsSync(file)) {
-    const made = await PGlite.create()
-    const image = await made.dumpDataDir('none')
-    await made.close()
+    const database = await PGlite.create()
+    const image = await database.dumpDataDir('none')
+    await database.close()
     mkdirSync(folder, { recursive: true })
     writeFileSync(`${file}.${process.pid}`, Buffer.from(await image.arrayBuffer()))
     renameSync(`${file}.${process.pid}`, file)

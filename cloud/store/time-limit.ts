@@ -1,6 +1,6 @@
 /**
  * While the embedded database answers a query, all users wait, and it can't be interrupted. So slow queries look at the
- * clock themselves, by `in_time()`, and give up. A PostgreSQL server serves others meanwhile: there it is always true.
+ * clock themselves, by `in_time()`, and give up. A PostgreSQL server serves others meanwhile: there `in_time()` is true.
  */
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'

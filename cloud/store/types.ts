@@ -22,33 +22,33 @@ export interface Database {
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
   /** Sends news to all server processes on this database, of less than 8,000 bytes. */
   notify(channel: string, payload: string): Promise<void>
-  /** Resolves a function that stops it. `missed` is called after a lost connection: news may have been lost, too. */
+  /** Returns the function that ends this. `missed` is called after a lost connection: news may have been lost, too. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
   /** Runs work without a time limit, such as the building of an index. */
   withoutTimeLimit<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
   /** How many queries it works on at once: 1 in the embedded database. */
   readonly concurrency: number
-  /** Called with the bytes of each write, where they are counted. */
+  /** Called with the bytes of each write, to limit how much a user can write in a day. */
   readonly countBytes?: (bytes: number) => void
 }
 
-/** What a user may see and change. He can't search or sort by hidden fields either: he could guess what they hold. */
+/** The records that a user may see and change. He can't search or sort by hidden fields: he could guess them. */
 export interface View {
   rows: Filter | false
-  /** Whether he may see a field, given the first part of its path; `_id` he always may. Without this he may see all. */
+  /** Whether he may see a field, by the first part of its path. He always sees `_id`, and without this all fields. */
   shows?: (field: string) => boolean
   hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */
   except?: Filter
-  /** Bytes that a changed record may have, where these are fewer than usual. */
+  /** Bytes that a changed record may have, if these are fewer than usual. */
   longest?: number
 }
 
 /** Fields, perhaps also `_id`, that a user sees only on the records that `shownOn` finds. */
 export interface HiddenFields {
   fields: string[]
-  /** `fields` are those that he sees on all records: all others are hidden. */
+  /** True if `fields` names the fields that he sees on all records: all others are hidden. */
   listsShown?: boolean
   shownOn: Filter | false
   /** Shows a part of phone numbers: 137****0077. */

@@ -7,29 +7,29 @@ import type { Sql, HiddenFields, View } from './types.ts'
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
 
 /** A table as the user may see it: only his records, and on some of them, without its `hiddenFields`. */
-export function throughView(known: Source, view: View): Source & { rows: Sql } {
+export function throughView(source: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
-  const rows = view.rows ? where(view.rows, known) : sql`false`
-  if (!view.hiddenFields?.length) return { ...known, shows, rows }
+  const rows = view.rows ? where(view.rows, source) : sql`false`
+  if (!view.hiddenFields?.length) return { ...source, shows, rows }
   const isHidden = (field: string) => view.hiddenFields!.some((hidden) => hides(hidden, field))
-  const visible = view.hiddenFields.reduce(
+  const visibleDoc = view.hiddenFields.reduce(
     (doc, hidden) =>
-      sql`case when ${hidden.shownOn ? where(hidden.shownOn, known) : sql`false`} then ${doc} else ${withoutHidden(hidden, doc)} end`,
+      sql`case when ${hidden.shownOn ? where(hidden.shownOn, source) : sql`false`} then ${doc} else ${withoutHidden(hidden, doc)} end`,
     sql`doc`,
   )
   // the index of a hidden field would tell its value
-  const keys = [...known.keys].filter(([field]) => !isHidden(field))
-  const parts = [...known.parts]
+  const keys = [...source.keys].filter(([field]) => !isHidden(field))
+  const parts = [...source.parts]
   const columns = [
-    sql`${isHidden('_id') ? sql`ref(${visible} -> '_id')` : sql`_id`} as _id`,
+    sql`${isHidden('_id') ? sql`ref(${visibleDoc} -> '_id')` : sql`_id`} as _id`,
     sql`register_date`,
     ...keys.map(([field, value]) => sql`${value} as ${name(field)}`),
     ...parts.map(([field, pieces]) => sql`${pieces} as ${piecesOf(field)}`),
-    sql`${visible} as doc`,
+    sql`${visibleDoc} as doc`,
   ]
   return {
-    ...known,
-    table: sql`(select ${joined(columns, ', ')} from ${known.table} where ${rows}) as visible`,
+    ...source,
+    table: sql`(select ${joined(columns, ', ')} from ${source.table} where ${rows}) as visible`,
     keys: new Map(keys.map(([field]) => [field, name(field)])),
     parts: new Map(parts.map(([field]) => [field, piecesOf(field)])),
     shows,
@@ -37,7 +37,7 @@ export function throughView(known: Source, view: View): Source & { rows: Sql } {
   }
 }
 
-/** The column with a field's text pieces. They only narrow a search, which then looks at what the user may see. */
+/** The column with a field's text pieces. These only narrow a search, which then looks at the visible fields. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields, listsShown = false }: HiddenFields, field: string) =>

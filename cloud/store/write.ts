@@ -30,12 +30,12 @@ export async function insert(db: Database, tbname: string, docs: Doc[]): Promise
     const keyed = records.filter(({ key }) => key)
     const claims = await claimKeys(tx, tbname, new Map(keyed.map(({ key, fields }) => [key!, fields._id])))
     const ids = records.map(({ key, fields }) => (key ? claims.get(key)!._id : fields._id))
-    const fresh = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
-    if (fresh.length)
-      await changes(tx, sql`insert into ${table} (doc) select jsonb_array_elements(${json(fresh)})`).catch(
+    const newRecords = records.filter(({ fields }, i) => ids[i] === fields._id).map(({ fields }) => fields)
+    if (newRecords.length)
+      await runAndMeasure(tx, sql`insert into ${table} (doc) select jsonb_array_elements(${json(newRecords)})`).catch(
         refuseTakenId,
       )
-    return { ids, added: fresh.length }
+    return { ids, added: newRecords.length }
   })
 }
 
@@ -49,15 +49,15 @@ function refuseTakenId(error: { code?: string }): never {
   throw error.code === '23505' ? new Refusal('记录已存在', 409) : error
 }
 
-/** Changes these fields on all matching records, or only on those that `view` opens to the user. Returns how many. */
+/** Changes fields on all matching records, or on those that `view` lets the user change. Returns how many changed. */
 export async function update(db: Database, tbname: string, filter: Filter, content: Doc, view?: View): Promise<number> {
   const { $push: lists = {}, _id, [RECORD_KEY]: _key, ...fields } = asContent(content, ['$push'])
   const doc = limitedFor(
     view,
     combined([sql`doc`, json(fields), ...Object.entries(asContent(lists)).map(appended)], '||'),
   )
-  const statement = sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${within(db, tbname, filter, view)}`
-  return countUnlessTooLong(await changes(db, statement), view)
+  const statement = sql`update ${sourceOf(db, tbname).table} set doc = ${doc} where ${writableRows(db, tbname, filter, view)}`
+  return countUnlessTooLong(await runAndMeasure(db, statement), view)
 }
 
 /** Many short changes, too, can make a record too long. */
@@ -82,7 +82,7 @@ function appended([field, value]: [string, unknown]): Sql {
 export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
   if (!docs.length) return
   const fields = Object.fromEntries(docs.map(({ _id, ...one }) => [_id, asContent(one)]))
-  await changes(
+  await runAndMeasure(
     tx,
     sql`update ${sourceOf(tx, tbname).table} set doc = doc || (${json(fields)} -> _id)
     where _id = any(${Object.keys(fields)}::text[])`,
@@ -91,9 +91,12 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
 
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
-  const doomed = sql`${within(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
+  const deletableRows = sql`${writableRows(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
   // a deletion takes no space
-  return countChanged({ ...db, countBytes: undefined }, sql`delete from ${sourceOf(db, tbname).table} where ${doomed}`)
+  return runAndCount(
+    { ...db, countBytes: undefined },
+    sql`delete from ${sourceOf(db, tbname).table} where ${deletableRows}`,
+  )
 }
 
 /**
@@ -112,28 +115,31 @@ export async function makeDefault(
   if (typeof _id !== 'string' || isEmptyFilter(owner)) throw new Refusal('默认记录条件不完整', 400)
   const { table } = sourceOf(db, tbname)
   return db.transaction(async (tx) => {
-    // two phones of the owner may do so at the same moment: the later one waits, and has its way
+    // two phones of the owner may choose a default at the same moment: the later one waits, and its choice counts
     await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
     // if another record was the default until now, this one has `main_bit: 0`, and gets '1'
     const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
-    const kept = await countChanged(
+    const madeDefault = await runAndCount(
       tx,
       sql`update ${table} set doc = doc || case when doc @> ${json(cleared)} then ${json(flags)} else '{}' end
-        where ${within(tx, tbname, filter, view)}`,
+        where ${writableRows(tx, tbname, filter, view)}`,
     )
-    if (!kept) {
+    if (!madeDefault) {
       // the record belongs to another owner: nothing changes
-      const found = await tx.query(sql`select from ${table} where ${within(tx, tbname, { _id }, view)}`)
+      const found = await tx.query(sql`select from ${table} where ${writableRows(tx, tbname, { _id }, view)}`)
       if (found.length) return 0
       throw new Refusal('没有找到记录', 404)
     }
-    const others = all([within(tx, tbname, { ...owner, _id: { $ne: _id } }, view), sql`not doc @> ${json(cleared)}`])
+    const others = all([
+      writableRows(tx, tbname, { ...owner, _id: { $ne: _id } }, view),
+      sql`not doc @> ${json(cleared)}`,
+    ])
     const doc = valueWithinTimeLimit(sql`doc || ${json(cleared)}`)
-    return countUnlessTooLong(await changes(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
+    return countUnlessTooLong(await runAndMeasure(tx, sql`update ${table} set doc = ${doc} where ${others}`), view)
   })
 }
 
-function within(db: Database, tbname: string, filter: Filter, view: View = { rows: {} }): Sql {
+function writableRows(db: Database, tbname: string, filter: Filter, view: View = { rows: {} }): Sql {
   const source = sourceOf(db, tbname)
   if (!view.rows) return sql`false`
   const conditions = [where(filter, { ...source, shows: showsIn(view) }), where(view.rows, source)]
@@ -141,7 +147,7 @@ function within(db: Database, tbname: string, filter: Filter, view: View = { row
   return all(conditions)
 }
 
-const countChanged = async (db: Database, statement: Sql) => (await changes(db, statement)).n
+const runAndCount = async (db: Database, statement: Sql) => (await runAndMeasure(db, statement)).n
 
 const BYTES_IN_INDEXES = 500
 
@@ -151,7 +157,7 @@ interface Changes {
   longest: number
 }
 
-async function changes(db: Database, statement: Sql): Promise<Changes> {
+async function runAndMeasure(db: Database, statement: Sql): Promise<Changes> {
   const [counted] = await db.query<Changes & { bytes: number }>(sql`
     with changed as (${statement} returning pg_column_size(doc) as bytes)
     select count(*) as n, coalesce(max(bytes), 0) as longest, coalesce(sum(bytes), 0) as bytes from changed`)

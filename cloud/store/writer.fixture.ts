@@ -1,4 +1,4 @@
-/** Writes records into an embedded folder until it is killed, and prints each id once its record is stored. */
+/** A test runs this as a process of its own, and kills it: it stores records without end, and prints their ids. */
 import { ensureCollections, insert, openDatabase } from './index.ts'
 
 const db = await openDatabase({ dataDir: process.env.WRITER_FOLDER })
