@@ -8,7 +8,7 @@ export const isSet = (value: unknown) => value !== '' && value !== undefined && 
 /** Finds the text anywhere in the field, in small or capital letters. */
 export const contains: Condition = (text) => (isSet(text) ? like(soughtIn(String(text))) : undefined)
 
-/** For choices, whose ids some records hold as texts, and others as numbers. "1" does not find "10". */
+/** Finds a choice by its id, which some records hold as a text, and others as a number. "1" does not find "10". */
 export const exactly: Condition = (value) => {
   if (!isSet(value)) return undefined
   const number = Number(value)

@@ -9,7 +9,7 @@ export function tellCut(missing: number) {
   if (missing > 0) toast(`内容过长，最后${missing}个字没有填入`)
 }
 
-/** For `@input.capture`, which comes before the field cuts a text that was pasted or dictated. */
+/** Called by `@input.capture`, before the field cuts a text that was pasted or dictated. */
 export function noteCut({ target }: Event) {
   const field = target as HTMLTextAreaElement
   const whole = lengthOf(field.value)

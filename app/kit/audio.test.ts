@@ -6,14 +6,14 @@ afterEach(() => void vi.unstubAllGlobals())
 test('the user’s own music goes on beside the silent track, and stops for a recording that he plays', () => {
   const audioSession = { type: 'auto' }
   vi.stubGlobal('navigator', { audioSession })
-  const made: { play: unknown; onended?: () => void }[] = []
+  const players: { play: unknown; onended?: () => void }[] = []
   vi.stubGlobal(
     'Audio',
     class {
       play = () => Promise.resolve()
       pause() {}
       constructor() {
-        made.push(this)
+        players.push(this)
       }
     },
   )
@@ -27,7 +27,7 @@ test('the user’s own music goes on beside the silent track, and stops for a re
   recording.play('voice.mp3')
   silence.play('silence.mp3')
   expect(audioSession.type).toBe('auto')
-  made[1]!.onended!()
+  players[1]!.onended!()
   // when the user leaves the chat, it stops the recording once more
   recording.stop()
   expect(audioSession.type).toBe('ambient')

@@ -88,7 +88,7 @@ const ask = ({
   loses,
 }: Question) =>
   new Promise<boolean | undefined>((resolve) => {
-    const waiting = shownWait
+    const currentWait = shownWait
     // while the waiting sign is there, the user could not tap the question's buttons
     takeSignAway()
     isAsking = true
@@ -96,7 +96,7 @@ const ask = ({
       isAsking = false
       removeEventListener('popstate', closed)
       // the work that asked the question goes on
-      if (waiting) bringSignBack(waiting)
+      if (currentWait) bringSignBack(currentWait)
       resolve(isConfirmed)
     }
     const closed = () => answered()
@@ -165,13 +165,13 @@ export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
 
 /** The user no longer waits, and does something else. Returns whether there was a waiting sign. */
 export function stopWaiting(): boolean {
-  const waiting = shownWait
+  const currentWait = shownWait
   takeSignAway()
-  for (let one = waiting; one; one = one.below) {
+  for (let one = currentWait; one; one = one.below) {
     if (!one.isOver) one.onLeave()
     one.isOver = true
   }
-  return Boolean(waiting)
+  return Boolean(currentWait)
 }
 
 const WAY_OUT_AFTER = 10_000

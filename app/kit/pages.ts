@@ -79,16 +79,16 @@ export const switchTab = (url: string) => forNewestTap(() => showTab(parseAddres
 /** Goes back `count` pages, or to the first one. Returns false if that is in front already. */
 export const navigateBack = (count = 1) =>
   forNewestTap(async () => {
-    const here = depth()
-    const to = Math.max(here - count, 0)
-    if (to === here) return false
+    const currentDepth = depth()
+    const to = Math.max(currentDepth - count, 0)
+    if (to === currentDepth) return false
     if (!(await mayClose(to)) || isOvertaken()) return true
-    await moveHistory(to - here)
+    await moveHistory(to - currentDepth)
     await showDepth(to, parseAddress(location.hash))
     return true
   })
 
-/** For steps that the app takes by itself, such as leaving a saved form: pages that the user asked for come first. */
+/** The app leaves a saved form, for example, only when no page is loading: pages that the user asked for come first. */
 export async function whenNothingLoads(work: () => unknown) {
   let last
   while (last !== queue) await (last = queue)
@@ -167,13 +167,13 @@ async function showTab(address: Address, entriesToGoBack = depth()) {
 
 /** Shows the page of this depth. If the phone has ended the app meanwhile, it is no longer open, and made anew. */
 async function showDepth(to: number, address: Address) {
-  const here = depth()
+  const currentDepth = depth()
   if (closeTo(to)) return topPage()?.run?.('onShow')
   const page = tabPages.get(address.route) ?? (await makePage(address))
   if (isOvertaken()) return
-  if (!page) return moveHistory(here - to)
+  if (!page) return moveHistory(currentDepth - to)
   hide(topPage())
-  if (to === here + 1) pagesOverTab.push(page)
+  if (to === currentDepth + 1) pagesOverTab.push(page)
   else beginStack(page, to)
   writeEntry(page)
   page.run?.('onShow')
@@ -208,20 +208,20 @@ function onUserMove({ state }: PopStateEvent) {
   // read at once, since a navigation that is still running may change the address
   const address = parseAddress(location.hash)
   void inTurn(async () => {
-    const here = depth()
-    if (to === here) return
-    if (to === here - 1 && (closesPopup || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
-    const there = to ?? here + 1
+    const currentDepth = depth()
+    if (to === currentDepth) return
+    if (to === currentDepth - 1 && (closesPopup || topPage()?.run?.('onBackPress') === true)) return moveHistory(1)
+    const newDepth = to ?? currentDepth + 1
     const leadsToTab = to === undefined && isTab(address.route)
     // the user has jumped forward over pages that are not open: then all open ones close
-    const keptDepth = leadsToTab || there > here + 1 ? -1 : there
+    const keptDepth = leadsToTab || newDepth > currentDepth + 1 ? -1 : newDepth
     if (hasUnsavedAbove(keptDepth)) {
       // the browser already shows the new address: it goes back while the user is asked
-      await moveHistory(here - there)
+      await moveHistory(currentDepth - newDepth)
       if (!(await mayClose(keptDepth)) || isOvertaken()) return
-      await moveHistory(there - here)
+      await moveHistory(newDepth - currentDepth)
     }
-    if (!leadsToTab) await showDepth(there, address)
-    else if (!(await showTab(address, there)) && !isOvertaken()) await moveHistory(here - there)
+    if (!leadsToTab) await showDepth(newDepth, address)
+    else if (!(await showTab(address, newDepth)) && !isOvertaken()) await moveHistory(currentDepth - newDepth)
   })
 }

@@ -23,7 +23,7 @@ export class Pending {
     for (const start of [...this.waiting.values()]) start()
   }
 
-  /** For work that has begun, and for which a save has to wait. */
+  /** Notes work that has begun: a save waits for it. */
   run(work: unknown) {
     if (!(work instanceof Promise)) return
     this.running.add(work)

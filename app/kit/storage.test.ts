@@ -8,13 +8,13 @@ function answer(result: unknown, event = 'onsuccess') {
 }
 
 /** What the browser's database holds. It takes nothing more until the app has dropped a lost connection. */
-const kept = new Map<string, string>()
+const databaseTexts = new Map<string, string>()
 let isConnectionLost = false
 const store = {
   getAllKeys: () => answer(['me_friendList']),
   getAll: () => answer(undefined, 'onerror'),
   put(text: string, key: string) {
-    kept.set(key, text)
+    databaseTexts.set(key, text)
     return answer(key)
   },
 }
@@ -39,5 +39,5 @@ test('an app starts with what is there, also when its browser cannot read the re
 test('a long form is kept also when the phone has closed the database behind the app', async () => {
   isConnectionLost = true
   setStorage('draft', 'x'.repeat(60_000))
-  await expect.poll(() => kept.has('draft')).toBe(true)
+  await expect.poll(() => databaseTexts.has('draft')).toBe(true)
 })

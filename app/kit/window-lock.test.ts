@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Life } from './life.ts'
 
 /** Loads the file as another window does, for a page of its own. */
-const open = async () => {
+const openWindow = async () => {
   vi.resetModules()
   const { lock, tryToLock } = await import('./window-lock.ts')
   const life = new Life()
@@ -18,7 +18,7 @@ afterEach(() => void vi.useRealTimers())
 const waitForObjections = () => vi.runAllTimers()
 
 test('if two windows try to lock a draft at once, one of them has it until it is closed', async () => {
-  const [one, other, third] = [await open(), await open(), await open()]
+  const [one, other, third] = [await openWindow(), await openWindow(), await openWindow()]
   const tries = [one.tryToLock('draft'), other.tryToLock('draft')]
   expect(await Promise.race(tries)).toBe(false)
   waitForObjections()

@@ -27,7 +27,7 @@ vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn() }))
 vi.mock('#app/kit/phone.ts', () => ({ networkType: () => 'wifi' }))
 
-/** What the server has, and the status that it answers: undefined for a lost request. */
+/** The texts that the server has stored, and the status of its next answer: undefined for a lost request. */
 let stored: string[]
 let answer: (content: string) => number | undefined
 let at = 0

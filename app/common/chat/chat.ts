@@ -18,7 +18,7 @@ export interface NewMessage {
   contentDuration?: number
 }
 
-/** The chat shows the message at once. Resolves when the server has it, which may be after an outage of days. */
+/** The chat shows the message at once. Its promise ends when the server has it, maybe after an outage of days. */
 export function say(friend: Doc, newMessage: NewMessage): Promise<void> {
   const message = addToChat(friend, newMessage)
   // the user has signed out: his page must not go on to say that the message was sent

@@ -34,7 +34,7 @@ const friend = (_id: string, more: Doc = {}): Doc => ({
 
 let rows: Doc[]
 let news: Doc
-const asked = (name: string) =>
+const payloadsOf = (name: string) =>
   vi
     .mocked(call)
     .mock.calls.filter(([one]) => one === name)
@@ -61,7 +61,7 @@ describe('the friend load', () => {
   ])('%i friends are loaded with %i requests, and a second load gives the same list', async (count, requests) => {
     rows = Array.from({ length: count }, (_, at) => friend(`f${at}`))
     await getFriend()
-    expect(asked('ZSGC')).toHaveLength(requests)
+    expect(payloadsOf('ZSGC')).toHaveLength(requests)
     await getFriend()
     expect(names()).toHaveLength(count)
   })
@@ -89,11 +89,11 @@ describe('the friend load', () => {
   })
 
   test('friends with the most unread messages come first, and then those with the newest message', async () => {
-    const said = (register_date: number) => ({ log: [item('x', { register_date })] })
+    const messageAt = (register_date: number) => ({ log: [item('x', { register_date })] })
     rows = [
-      friend('old', said(1)),
+      friend('old', messageAt(1)),
       friend('9', { infoCount: 9 }),
-      friend('new', said(2)),
+      friend('new', messageAt(2)),
       friend('10', { infoCount: 10 }),
     ]
     await getFriend()
@@ -118,16 +118,16 @@ describe('news', () => {
     expect(a).toMatchObject({ nickname: '新', infoCount: 3 })
     expect(Audio).toHaveBeenCalledTimes(1)
     expect(heard).toHaveBeenCalledTimes(1)
-    expect(asked('receiveChat').map(({ since }) => since)).toEqual([1, 5])
+    expect(payloadsOf('receiveChat').map(({ since }) => since)).toEqual([1, 5])
   })
 
   test('news are fetched by one request at a time, and one more for all calls that come meanwhile', async () => {
     await Promise.all([receive(), receive(), receive()])
-    expect(asked('receiveChat')).toHaveLength(1)
+    expect(payloadsOf('receiveChat')).toHaveLength(1)
     const first = receive()
     await Promise.resolve().then(() => {})
     await Promise.all([first, receive(), receive()])
-    expect(asked('receiveChat')).toHaveLength(3)
+    expect(payloadsOf('receiveChat')).toHaveLength(3)
   })
 
   test('a change that this phone has made itself costs no request', async () => {
@@ -137,10 +137,10 @@ describe('news', () => {
     fetchChange(1)
     fetchChange(7)
     await receive()
-    expect(asked('receiveChat')).toHaveLength(2)
+    expect(payloadsOf('receiveChat')).toHaveLength(2)
     fetchChange(8)
     await receive()
-    expect(asked('receiveChat')).toHaveLength(3)
+    expect(payloadsOf('receiveChat')).toHaveLength(3)
   })
 
   test('news are asked for again until they come', async () => {
@@ -153,7 +153,7 @@ describe('news', () => {
     await vi.advanceTimersByTimeAsync(10_000)
     vi.useRealTimers()
     expect(names()).toEqual(['a', 'b'])
-    expect(asked('receiveChat')).toHaveLength(4)
+    expect(payloadsOf('receiveChat')).toHaveLength(4)
   })
 
   test('the server answers before it has stored a message that the user is sending: the message stays, and news are fetched again', async () => {
@@ -173,7 +173,7 @@ describe('news', () => {
     })
     await receive()
     expect(shown).toHaveLength(2)
-    expect(asked('receiveChat').map(({ since }) => since)).toEqual([Number.MAX_SAFE_INTEGER, 1, 3])
+    expect(payloadsOf('receiveChat').map(({ since }) => since)).toEqual([Number.MAX_SAFE_INTEGER, 1, 3])
   })
 
   test('when a friend is unblocked, the phone fetches what he has written meanwhile', async () => {
@@ -181,11 +181,11 @@ describe('news', () => {
     await getFriend()
     news = { friends: [friend('a', { state: 1 })], at: 2 }
     await receive()
-    expect(asked('receiveChat')).toHaveLength(2)
+    expect(payloadsOf('receiveChat')).toHaveLength(2)
     vi.mocked(zuvData).mockResolvedValueOnce({})
     await changeFriends({ _id: 'b' }, { state: 1 })
     await receive()
-    expect(asked('receiveChat')).toHaveLength(4)
+    expect(payloadsOf('receiveChat')).toHaveLength(4)
   })
 
   test('news that come after the user has signed out change nothing', async () => {
@@ -242,37 +242,38 @@ describe('a chat', () => {
   })
 
   test('an open chat keeps older messages before those sent from this phone, unless some are missing in between', () => {
-    const said = (id: string, register_date: number) => item(id, { register_date })
-    const one = friend('a', { up_time: 5, log: [said('a', 4), said('b', 5.002)] })
+    const messageAt = (id: string, register_date: number) => item(id, { register_date })
+    const one = friend('a', { up_time: 5, log: [messageAt('a', 4), messageAt('b', 5.002)] })
     openLog(one)
-    insertSent(one, said('1', 7), 5.002)
-    insertSent(one, said('2', 8), 7)
-    one.log = mergeLog(one, [said('2', 8), said('c', 9)])
+    insertSent(one, messageAt('1', 7), 5.002)
+    insertSent(one, messageAt('2', 8), 7)
+    one.log = mergeLog(one, [messageAt('2', 8), messageAt('c', 9)])
     expect(ids(one.log)).toBe('ab12c')
     one.up_time = 9
-    insertSent(one, said('3', 12), 11)
-    insertSent(one, said('4', 13), 12)
-    expect(ids(mergeLog(one, [said('4', 13), said('d', 14)]))).toBe('4d')
+    insertSent(one, messageAt('3', 12), 11)
+    insertSent(one, messageAt('4', 13), 12)
+    expect(ids(mergeLog(one, [messageAt('4', 13), messageAt('d', 14)]))).toBe('4d')
     // another device has emptied the chat before
-    Object.assign(one, { up_time: 14, log: [said('d', 14)] })
-    insertSent(one, said('5', 16), 0)
-    expect(ids(mergeLog(one, [said('5', 16)]))).toBe('5')
+    Object.assign(one, { up_time: 14, log: [messageAt('d', 14)] })
+    insertSent(one, messageAt('5', 16), 0)
+    expect(ids(mergeLog(one, [messageAt('5', 16)]))).toBe('5')
     closeLog(one)
   })
 
   test('a sent message whose answer got lost is shown once, with all that follow it', async () => {
-    const said = (text: string, from = 0) => [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
+    const messagesFrom = (text: string, from = 0) =>
+      [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })
-    const one = friend('a', { log: [...said('cdef', 3), lost] })
+    const one = friend('a', { log: [...messagesFrom('cdef', 3), lost] })
     addUnsent(one, lost)
-    vi.mocked(rowsOf).mockResolvedValueOnce(said('a!b').reverse())
+    vi.mocked(rowsOf).mockResolvedValueOnce(messagesFrom('a!b').reverse())
     await loadOlder(one)
     expect(ids(one.log)).toBe('a!bcdef')
-    one.log = said('cdef', 3)
+    one.log = messagesFrom('cdef', 3)
     insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('cdef')
     // the server's news may have brought the message before the answer to its sending came
-    one.log = said('!cdef', 1)
+    one.log = messagesFrom('!cdef', 1)
     insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('!cdef')
     // another device may have deleted the message since
@@ -291,8 +292,8 @@ describe('a chat', () => {
     await markRead(one)
     one.infoCount = 4
     emit('serverIsBack')
-    await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
-    expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ _id: 'a', infoCount: 3 })
+    await vi.waitFor(() => expect(payloadsOf('ZSGC')).toHaveLength(2))
+    expect(payloadsOf('ZSGC')[1]!.matchObj).toMatchObject({ _id: 'a', infoCount: 3 })
     expect(one.infoCount).toBe(4)
   })
 
@@ -303,15 +304,15 @@ describe('a chat', () => {
     // the request had reached the server, which then got another message for the user
     Object.assign(one, { infoCount: 1, up_time: 9 })
     emit('serverIsBack')
-    await vi.waitFor(() => expect(asked('ZSGC')).toHaveLength(2))
-    expect(asked('ZSGC')[1]!.matchObj).toMatchObject({ infoCount: 1, up_time: { $lte: 5 } })
+    await vi.waitFor(() => expect(payloadsOf('ZSGC')).toHaveLength(2))
+    expect(payloadsOf('ZSGC')[1]!.matchObj).toMatchObject({ infoCount: 1, up_time: { $lte: 5 } })
     await Promise.resolve()
     expect(one.infoCount).toBe(1)
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)
     forgetUser()
     emit('serverIsBack')
-    expect(asked('ZSGC')).toHaveLength(3)
+    expect(payloadsOf('ZSGC')).toHaveLength(3)
   })
 
   test('a chat that the user closes keeps its newest messages and the unsent ones', () => {

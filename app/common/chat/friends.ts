@@ -35,7 +35,7 @@ export async function friendsLoaded(): Promise<true> {
 
 async function loadAll(): Promise<true> {
   const { uid, friendNews } = da
-  const found = new Map<string, Doc>()
+  const friendsById = new Map<string, Doc>()
   for (let page = 1, isLast = false; !isLast; page++) {
     const query = { tbname: FRIENDS, M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
     // a lost request is sent again soon, since new messages are fetched only after its answer
@@ -44,12 +44,12 @@ async function loadAll(): Promise<true> {
     if (friendNews !== da.friendNews) throw NOTHING_TO_TELL
     // what changes while the other pages are loaded comes with the next news
     if (page === 1) friendNews.since = Math.max(0, ...rows.map(({ up_time }) => Number(up_time) || 0))
-    for (const row of rows) found.set(row._id, row)
+    for (const row of rows) friendsById.set(row._id, row)
     isLast = rows.length < PAGE_SIZE
   }
   friendNews.state = 'there'
   const onPhone = new Map((da.friendList || []).map((friend) => [friend._id, friend]))
-  setFriends([...found.values()].map((friend) => updateFriend(onPhone.get(friend._id), friend)))
+  setFriends([...friendsById.values()].map((friend) => updateFriend(onPhone.get(friend._id), friend)))
   return true
 }
 

@@ -55,15 +55,15 @@ export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   // another device has deleted the message before its answer came here
   if (!item.register_date) return dropItem(friend, item.hasBeenSentId)
   const onPhone = withoutUnsent(friend)
-  const others = onPhone.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
+  const otherItems = onPhone.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
-  const last = others.at(-1)?.register_date ?? 0
+  const last = otherItems.at(-1)?.register_date ?? 0
   // no message is missing before it: the friend has not written, and no other device has emptied the chat
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
-  const stored = [...others, item].sort((one, other) => time(one) - time(other))
+  const stored = [...otherItems, item].sort((one, other) => time(one) - time(other))
   const wasFirst = onPhone[0]?.hasBeenSentId === item.hasBeenSentId
   // its place is among older messages, which this phone has not loaded yet
-  if (stored[0] === item && !wasFirst && others.length) stored.shift()
+  if (stored[0] === item && !wasFirst && otherItems.length) stored.shift()
   friend.log = [...stored, ...unsentItems(friend)]
 }
 
@@ -123,7 +123,7 @@ export async function markRead(friend: Doc) {
   friend.infoCount = ''
   const { friendNews } = da
   // if another device has received more messages since, the count differs, and they stay unread
-  const seen = { _id, uid: da.uid, infoCount }
+  const chatAsRead = { _id, uid: da.uid, infoCount }
   const tell = async (matchObj: Doc) => {
     const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }
     const reply = await call<ZsgcResult>('ZSGC', datar).catch(() => void once('serverIsBack', again))
@@ -133,8 +133,8 @@ export async function markRead(friend: Doc) {
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
   // the first request may have worked, and as many new messages have come since: these have a later time
-  const again = () => void (friendNews === da.friendNews && tell({ ...seen, up_time: { $lte: up_time } }))
-  await tell(seen)
+  const again = () => void (friendNews === da.friendNews && tell({ ...chatAsRead, up_time: { $lte: up_time } }))
+  await tell(chatAsRead)
 }
 
 /** Notes the time of a change that this phone has made, so that it fetches no news when the server tells of it. */

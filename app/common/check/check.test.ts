@@ -54,7 +54,7 @@ test.each([
   ['telphone', '13800000000', '1380000000', '手机格式有误'],
   ['password', '123456', '12345', '密码长度不能小于六位'],
   ['code', '123456', '1234567', '验证码长度不符'],
-] as const)('%s takes %s and refuses %s', (name, good, bad, message) => {
+] as const)('the account pages take the %s %s, and refuse %s', (name, good, bad, message) => {
   expect(check[name](good)).toBe(true)
   expect(toast).not.toHaveBeenCalled()
   expect(check[name](bad)).toBe(false)

@@ -42,7 +42,7 @@ export const com = {
   zuvEvt1: '' as ZuvEvt | '',
   searchZuvEvt: '' as ZuvEvt | '',
   headArr: '' as [columnTitles: string[], columnIds: string[], columnPlaces: number[]] | '',
-  /** With an empty text for each column: a new record begins with it. */
+  /** An empty text for each column: a new record begins with these. */
   Col: '' as Doc | '',
   /** The fields that a request for the records brings, or leaves out if marked with 0. */
   Colr: { register_ip: 0 } as Record<string, unknown>,

@@ -57,13 +57,13 @@ export async function setTable(
 ): Promise<boolean | undefined> {
   if (!action || !host) return void console.error('setTable', action, host)
   const { fa } = host
-  const found = await check.callFun({
+  const storedSettings = await check.callFun({
     tbname: TABLE,
     M_action: 'ChaXun',
     matchObj: settingsOf(fa),
     projectObj: { _id: 1 },
   })
-  const storedId = found.result ? (found.data as ZsgcData).data![0]!._id : ''
+  const storedId = storedSettings.result ? (storedSettings.data as ZsgcData).data![0]!._id : ''
   if (action === 'ShanChu' && !storedId) return void toast('没有列配置记录!')
   if (!(await request())) return false
   const saved = await askTable(action === 'ShanChu' ? deleteRequest(fa, storedId) : saveRequest(fa, storedId)).catch(

@@ -61,13 +61,13 @@ export const isNamedToUser = (tbname = '') => !placeOf(tbname)?.data.closedToSta
 export const mayLook = (tbname: string) => isInMenus(ownMatrix(), tbname)
 
 export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
-  const [own] = await rowsOf({
+  const [staffRecord] = await rowsOf({
     tbname: 'T_staff',
     matchObj: { name_fid: da.uid, gid, state: '1' },
     lookupObj: { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' },
     projectObj: { quote: 1 },
   })
-  return rightsOf({ isCreator: false, matrix: own?.quote[0]?.permission }, tbname, placeOf(tbname)?.data)
+  return rightsOf({ isCreator: false, matrix: staffRecord?.quote[0]?.permission }, tbname, placeOf(tbname)?.data)
 }
 
 type Switches = Record<string, boolean>

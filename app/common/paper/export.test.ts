@@ -52,7 +52,9 @@ test.each([
     ' 1.李,1 2.王,2',
     people,
   ],
-])('%j is written as %j', (value, cell, column?: any) => expect(cellOf(value, column)).toEqual(cell))
+])('the value %j is written into a file as %j', (value, cell, column?: any) =>
+  expect(cellOf(value, column)).toEqual(cell),
+)
 
 test('a record has a row for each of its lines, with what the line refers to', async () => {
   const rows: Doc[] = [

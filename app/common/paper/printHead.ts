@@ -58,7 +58,7 @@ function sumsAndDate(record: Doc, columns: Column[]): [title: string, text: stri
   ]
 }
 
-/** For a user who may not see the partner's card: the name that the record itself has. */
+/** The partner's name in the record itself, for a user who may not see the partner's card. */
 const nameIn = (record: Doc, { headArr }: PageData) => cellText(headArr && record[headArr[1][0]!])
 
 export async function deliveryNoteHead(record: Doc, fa: PageData): Promise<string[][]> {
@@ -83,14 +83,14 @@ export async function recordHead(record: Doc, fa: PageData, tbname?: string): Pr
   // without picture, state and category
   const slots = listMode.filter((_, at) => ![0, 2, 3].includes(at)).slice(0, MOST_COLUMNS - 1 - sumCells.length)
   const fields = slots.map(({ colname }) => colname)
-  const first = fa.headArr && fa.headArr[1][0]
-  const partner = entry && (await recordOf(fa, entry.tbname!, record[`${first}_fid`], fields.filter(Boolean)))
+  const partnerField = fa.headArr && fa.headArr[1][0]
+  const partner = entry && (await recordOf(fa, entry.tbname!, record[`${partnerField}_fid`], fields.filter(Boolean)))
   const shown = (id: string) =>
     partnerText(
       partner![id],
       columns.find((column) => column.id === id),
     )
-  const name = record[`${first}_fid`] ? nameIn(record, fa) : ''
+  const name = record[`${partnerField}_fid`] ? nameIn(record, fa) : ''
   const partnerSlots = partner ? slots : slots.slice(0, name ? 1 : 0)
   const ofPartner = partner ? fields.map((id) => id && shown(id)) : partnerSlots.map(() => name)
   return [

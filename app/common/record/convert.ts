@@ -37,19 +37,19 @@ async function fillFromLastTime(line: Doc, changedColumn: string, fa: PageData, 
     line.unit === atRequest.unit && line.conUnit === atRequest.conUnit && line.formula === atRequest.formula
   const pair = { conUnit: line.conUnit, unit: line.unit, gid: da.gid }
   // a failed request has told the user, and the line keeps what it has
-  const first = async (datar: Omit<Datar, 'M_action'>): Promise<Doc | undefined> =>
+  const firstRow = async (datar: Omit<Datar, 'M_action'>): Promise<Doc | undefined> =>
     ((await ask({ datar: { M_action: 'ChaXun', page: 1, ...datar }, isLoad: 'loading', list: [] }).catch(() => [])) ||
       [])[0]
 
   const isNewPair = changedColumn === 'unit' || changedColumn === 'conUnit'
   if (isNewPair || (!line.formula && changedColumn !== 'formula')) {
     const matchObj = { tbname: voucherTable(fa), ...pair }
-    const found = await first({ tbname: 'T_formula', matchObj, projectObj: { formula: 1, _id: 0 }, pageSize: 6 })
+    const found = await firstRow({ tbname: 'T_formula', matchObj, projectObj: { formula: 1, _id: 0 }, pageSize: 6 })
     if (!isCurrent()) return false
     if (found?.formula) line.formula = atRequest.formula = found.formula
   }
   if (line.formula && isAtLastPrice(line) && !line.conUnitPrice && changedColumn !== 'conUnitPrice') {
-    const found = await first({
+    const found = await firstRow({
       tbname: fa.tbname,
       matchObj: { productId: line.productId?._id, ...pair },
       projectObj: { unitPrice: 1, conUnitPrice: 1, _id: 0 },

@@ -185,7 +185,7 @@ test.each([
     [false, false, true],
   ],
   [
-    'each its own',
+    'each entry decides for its own table',
     [
       { tbname: 'T_staff', permission: LOOK },
       { tbname: 'T_x', permission: LOOK },

@@ -133,10 +133,10 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
 
   /** A ring, full at 1. */
   'arcbar/circle': ({ series: [one], startAngle = 0 }) => {
-    const done = Number(one?.data ?? 0)
+    const filledPart = Number(one?.data ?? 0)
     return {
       title: {
-        text: one ? `${Math.round(done * 100)}%` : '0%',
+        text: one ? `${Math.round(filledPart * 100)}%` : '0%',
         subtext: one?.name ?? '',
         left: 'center',
         top: '38%',
@@ -152,8 +152,8 @@ const kinds: Record<string, (opts: ChartOptions) => EChartsCoreOption> = {
           silent: true,
           label: { show: false },
           data: [
-            { value: done, itemStyle: { color: one?.color } },
-            { value: Math.max(1 - done, 0), itemStyle: { color: LINES } },
+            { value: filledPart, itemStyle: { color: one?.color } },
+            { value: Math.max(1 - filledPart, 0), itemStyle: { color: LINES } },
           ],
         },
       ],

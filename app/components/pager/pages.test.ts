@@ -11,7 +11,7 @@ test.each([
   [16, 20, '1 ... 14 15 16 17 18 19 20'],
   [18, 20, '1 ... 15 16 17 18 19 20'],
   [5, 8, '1 ... 3 4 5 6 7 8'],
-])('on page %i of %i: %s', (shown, last, tags) => {
+])('on page %i of %i the user sees the numbers %s', (shown, last, tags) => {
   expect(pageTags(shown, last).join(' ')).toBe(tags)
 })
 

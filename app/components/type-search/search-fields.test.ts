@@ -22,7 +22,7 @@ test.each([
   ['size', '', 5, { $lte: 5 }],
   ['size', 2, '', { $gte: 2 }],
   ['size', '2', 'x', { $gte: 2 }],
-])('the filter of %s from %j to %j', (colname, val, val1, condition) => {
+])('a search in the field %s from %j to %j finds only the records within', (colname, val, val1, condition) => {
   const fields = [{ ...slot('其它', '', colname), ind: columns.findIndex(({ id }) => id === colname), val, val1 }]
   expect(filterOf(fields, columns)).toEqual({ [colname]: condition })
 })
