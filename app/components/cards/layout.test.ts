@@ -38,7 +38,7 @@ test.each([
   ['way', '9', undefined],
   ['detail', [{}, {}], ['明细:2条', false]],
   ['gone', 'x', ['gone:x', false]],
-])('the line that a card shows of the column %s with the value %j', (id, value, drawn) => {
+])('a card shows the column %s with the value %j as %j', (id, value, drawn) => {
   expect(line(id, value)[0]).toEqual(drawn)
 })
 
@@ -65,7 +65,7 @@ test.each([
   ],
   ['a category by its name', { state: 0, kind: 2 }, { icon }, ['a', '乙']],
   ['a category that is no choice of the column', { state: 0, kind: 7 }, { icon }, ['a']],
-])('the marks on the card of %s', (_, record, more, marks) => {
+])('a card shows the marks of %s', (_, record, more, marks) => {
   expect(marksOf(head, record, page(more), listCard).map((mark) => mark.picture ?? mark.text)).toEqual(marks)
 })
 
@@ -82,7 +82,7 @@ test.each([
   ['typed by hand', {}, ['韩梅', '5']],
   ['that names a record', { productId: { name: '韩梅' } }, ['5']],
   ['that names a record which the user may not see', { productId: '01a2' }, ['韩梅', '5']],
-])('the texts that a form shows of a line %s', (_, more, texts) => {
+])('a form shows the texts of a line %s', (_, more, texts) => {
   const lines = linesOnForm([slotOf('productId'), slotOf('sum')], { name: '韩梅', sum: 5, ...more }, page())
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })

@@ -1,4 +1,4 @@
-/** What stands on a record's card. Its slots are, in this order: picture, title, state, category, lines. */
+/** Works out what the card of a record shows. Its slots are, in this order: picture, title, state, category, lines. */
 import { isOnNestedCard } from '#model/cards.ts'
 import { previewOf, type LogItem } from '#model/chat.ts'
 import { plain } from '#model/amount.ts'
@@ -35,7 +35,7 @@ export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === 'ä¸»å
 
 const WHITE = '#ffffff'
 /** Images are shown as a picture, and the record that `productId` names as a smaller card. */
-const notLines = ['images', 'productId']
+const fieldsBesideLines = ['images', 'productId']
 const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
 const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName + colon : '')
@@ -52,14 +52,14 @@ function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) 
 
 export function cardTitle(slots: CardSlot[], record: Doc): CardLine | undefined {
   const slot = slots[1]
-  if (!slot || isEmpty(slot.cnColName) || notLines.includes(slot.colname)) return undefined
+  if (!slot || isEmpty(slot.cnColName) || fieldsBesideLines.includes(slot.colname)) return undefined
   return { colname: slot.colname, label: labelOf(slot), text: String(record[slot.colname] ?? ''), wide: true }
 }
 
 export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isInList }: Variant): CardLine[] =>
   slots.slice(4).flatMap((slot) => {
     const value = record[slot.colname]
-    if (notLines.includes(slot.colname) || isEmpty(value)) return []
+    if (fieldsBesideLines.includes(slot.colname) || isEmpty(value)) return []
     const line = (text: string, wide: boolean, label = labelOf(slot)) => [{ colname: slot.colname, label, text, wide }]
     if (isInList && slot.colname === 'log') return lastMessage(value, slot.colname, fa)
     const column = columnOf(fa, slot)
@@ -72,12 +72,12 @@ export const cardLines = (slots: CardSlot[], record: Doc, fa: PageData, { isInLi
   })
 
 function lastMessage(log: Doc[], colname: string, fa: PageData): CardLine[] {
-  const word = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
-  if (!word) return []
-  const text = previewOf(word as LogItem)
+  const lastEntry = fa.opid === 'friendId' && Array.isArray(log) ? log.at(-1) : undefined
+  if (!lastEntry) return []
+  const text = previewOf(lastEntry as LogItem)
   return [
     { colname, label: '', text, wide: true, isLastMessage: true },
-    ...(word.createTime ? [{ colname, label: '', text: gettime(word.createTime), wide: true }] : []),
+    ...(lastEntry.createTime ? [{ colname, label: '', text: gettime(lastEntry.createTime), wide: true }] : []),
   ]
 }
 
@@ -136,7 +136,7 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
-/** The layout of the smaller card for the goods of a line, for example; undefined when there is none. */
+/** The layout of the smaller card for the goods of a line, for example; undefined if there is none. */
 export function nestedSlots(record: Doc, fa: PageData, { shortensNested }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined

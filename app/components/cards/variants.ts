@@ -5,13 +5,13 @@ export interface Variant {
   categoryColours: { usual: string; goesOut: string }
   isInList?: boolean
   withoutPicture?: boolean
-  /** The card inside is then shortened to its picture, its title and four lines. */
+  /** When the card inside is shortened to its picture, its title and four lines. */
   shortensNested: 'always' | 'if the record has lines'
 }
 
 export type CardName = 'listCard' | 'listCard1' | 'listCard2' | 'listCardE'
 
-const quiet = { usual: '#dadada', goesOut: '#959595' }
+const greyColours = { usual: '#dadada', goesOut: '#959595' }
 
 export const variants: Record<CardName, Variant> = {
   listCard: {
@@ -20,7 +20,7 @@ export const variants: Record<CardName, Variant> = {
     isInList: true,
     shortensNested: 'always',
   },
-  listCard1: { nested: 'listCard2', categoryColours: quiet, shortensNested: 'always' },
-  listCard2: { nested: 'listCard2', categoryColours: quiet, withoutPicture: true, shortensNested: 'always' },
-  listCardE: { nested: 'listCard1', categoryColours: quiet, shortensNested: 'if the record has lines' },
+  listCard1: { nested: 'listCard2', categoryColours: greyColours, shortensNested: 'always' },
+  listCard2: { nested: 'listCard2', categoryColours: greyColours, withoutPicture: true, shortensNested: 'always' },
+  listCardE: { nested: 'listCard1', categoryColours: greyColours, shortensNested: 'if the record has lines' },
 }

@@ -28,7 +28,7 @@ const names: Record<string, string> = {
   'gear-filled': '显示配置',
 }
 
-/** While the page is already closing, the bar ignores another tap on these. */
+/** While the page is already closing, the bar ignores another tap on these buttons. */
 export const leavesPage = (command: string) => ['back.png', 'index.png'].includes(command)
 
 export const nameOf = (command: string) => names[command]

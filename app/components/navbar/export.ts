@@ -27,8 +27,8 @@ export async function excelout1(this: { fa: PageData }, [, , rows, title]: MainE
   toast('成功导出', 'success')
   await pause(TIME_PER_MESSAGE)
   const content = '导出成功，您可以打开(用金山文档WPS) 或发送到 QQ / E-mail 等！'
-  const inner = internalTitles(this.fa, rows as Row[])
-  const warning = inner.length ? `\n文件里有${inner.join('、')}，发给别人前请先删去。` : ''
+  const internalColumns = internalTitles(this.fa, rows as Row[])
+  const warning = internalColumns.length ? `\n文件里有${internalColumns.join('、')}，发给别人前请先删去。` : ''
   await modal({ title: '提示', content: content + warning, showCancel: false })
   await openFile().catch(() => toast('打开文件失败!'))
 }

@@ -2,8 +2,8 @@
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 
-export function tabOf(route: string, known = isTab) {
+export function tabOf(route: string, isTabPage = isTab) {
   const parts = route.split('/').slice(0, 3)
   const tab = [...parts, parts[2]].join('/')
-  return `/${known(tab) ? tab : entryPage}`
+  return `/${isTabPage(tab) ? tab : entryPage}`
 }

@@ -68,7 +68,7 @@ export function tprint(this: Bar, terminal: number, printer: number) {
   this.mainClick(isChosen ? 'TBprint' : 'back.png')
 }
 
-/** Stores the order and tells the terminal. One that is not running finds the order later. */
+/** Stores the order and tells the terminal. A terminal that is not running finds the order later. */
 export async function TBprint1(this: Bar, job: string | false) {
   const terminal = this.tbData[Number(this.ind1)]
   if (!job || !terminal) return toast('任务取消，打印id为空(待解决)')

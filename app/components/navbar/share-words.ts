@@ -14,10 +14,10 @@ interface Words {
 }
 
 export const wordsFor = (records: Doc | Doc[], table: TableOptions, areSums = false): Words =>
-  Array.isArray(records) ? ofList(records, table, areSums) : ofRecord(records, table)
+  Array.isArray(records) ? wordsForList(records, table, areSums) : wordsForRecord(records, table)
 
-/** For sums, such as debts, the text says what they are and of when: the next payment changes them. */
-function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
+/** For sums, such as debts, the text says what they are and from when, since payments change them. */
+function wordsForList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
   const [title, first, second] = [TITLE, FIRST_LINE, FIRST_LINE + 1].map((place) => listMode[place]?.colname ?? '')
   // the greeting names the customer
   const titleInText = title === 'supplier' ? '' : title
@@ -41,14 +41,14 @@ function ofList(records: Doc[], { tbname, listMode, columns }: TableOptions, are
   }
 }
 
-function ofRecord(record: Doc, { tbname }: TableOptions): Words {
-  const plain = { headerText: '嗨，小主:', partText: `${tbname} 已经完成！` }
+function wordsForRecord(record: Doc, { tbname }: TableOptions): Words {
+  const usualWords = { headerText: '嗨，小主:', partText: `${tbname} 已经完成！` }
   const { detail, supplier, orderNums, names, rest } = record
   const worth = worthOf(record)
-  if (!detail) return plain
-  const done = orderNums ? `${orderNums} ${plain.partText}` : plain.partText
+  if (!detail) return usualWords
+  const beginning = orderNums ? `${orderNums} ${usualWords.partText}` : usualWords.partText
   return {
-    headerText: supplier ? `嗨，${supplier}:` : plain.headerText,
-    partText: `${done}${names ?? ''}等，共${detail.length}项${worth === undefined ? '' : `, 合计金额${worth || 0}元`}${isPartlyPaid(record) ? `，未结${rest}元` : ''}。`,
+    headerText: supplier ? `嗨，${supplier}:` : usualWords.headerText,
+    partText: `${beginning}${names ?? ''}等，共${detail.length}项${worth === undefined ? '' : `, 合计金额${worth || 0}元`}${isPartlyPaid(record) ? `，未结${rest}元` : ''}。`,
   }
 }

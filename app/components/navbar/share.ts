@@ -61,8 +61,8 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   da.placard.codeUrl = linkTo(this.$page.route, share.id)
   await this.$refs.sharepopup.shareFc()
   const isShared = sharedFields(tbname)
-  const withheld = fa.tb_options!.listMode.filter(({ colname }) => colname && !isShared(colname))
-  if (withheld.length) toast(`对方看不到${withheld.map(({ cnColName }) => cnColName).join('、')}`)
+  const withheldSlots = fa.tb_options!.listMode.filter(({ colname }) => colname && !isShared(colname))
+  if (withheldSlots.length) toast(`对方看不到${withheldSlots.map(({ cnColName }) => cnColName).join('、')}`)
 }
 
 const linkTo = (route: string, id: string) =>

@@ -102,9 +102,9 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
   const column = sheet.grid!.options.columns[x]!
   if (!column.goToURL) return toast('没有找到添加页面')
   const fillIn = (answer: unknown) => {
-    const [, , saved, named] = Array.isArray(answer) ? answer : []
-    const value = saved ? saved[named] : answer
-    if (typeof value === 'string' || typeof value === 'number') changeCell(sheet, row, x, value, saved?._id ?? '')
+    const [, , savedRecord, nameField] = Array.isArray(answer) ? answer : []
+    const value = savedRecord ? savedRecord[nameField] : answer
+    if (typeof value === 'string' || typeof value === 'number') changeCell(sheet, row, x, value, savedRecord?._id ?? '')
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
   // the form of an article stays open after a save, and tells by this event what was saved

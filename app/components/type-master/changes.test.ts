@@ -5,27 +5,27 @@ import { Life } from '#app/kit/life.ts'
 import { Pending } from '#app/kit/pending.ts'
 import TypeMaster from './type-master.vue'
 
-let told: unknown[] = []
+let reports: unknown[] = []
 
 /** A field of a form, and what the user does there. */
-function formField(type: string, held: unknown) {
+function formField(type: string, storedValue: unknown) {
   const column = col('field', '数量', type)
   const row = { ind: 0, column, type: fieldOf(type), locked: false, required: false }
   const form: any = {
     ...TypeMaster.methods,
     fa: {},
-    myCol: { field: held },
+    myCol: { field: storedValue },
     pending: new Pending(new Life()),
-    unreported: new Map(),
-    typed: new Map(),
-    $emit: (_: string, [, kind, { field }]: any) => told.push([kind, field]),
+    unreportedChanges: new Map(),
+    typedValues: new Map(),
+    $emit: (_: string, [, kind, { field }]: any) => reports.push([kind, field]),
   }
   return { type: (text: string) => form.change(row, text), leave: () => form.leave(row) }
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  told = []
+  reports = []
   return () => vi.useRealTimers()
 })
 
@@ -35,11 +35,11 @@ test('the form gets the number half a second after each digit, and hears when th
   vi.advanceTimersByTime(300)
   type('12')
   vi.advanceTimersByTime(200)
-  expect(told).toEqual([['calculate', '12']])
+  expect(reports).toEqual([['calculate', '12']])
   vi.advanceTimersByTime(300)
   leave()
   vi.advanceTimersByTime(500)
-  expect(told).toEqual([
+  expect(reports).toEqual([
     ['calculate', '12'],
     ['calculate', '12'],
     ['valueCheck', '12'],
@@ -55,5 +55,5 @@ test.each([
   type(text)
   leave()
   vi.advanceTimersByTime(500)
-  expect(told.map((one: any) => one[0])).toEqual(kinds)
+  expect(reports.map((one: any) => one[0])).toEqual(kinds)
 })

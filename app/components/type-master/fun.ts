@@ -23,7 +23,7 @@ export async function salary(salaryDate: number): Promise<{ lines?: Doc[]; msg?:
   return answer
 }
 
-/** The pay that the user can expect for a period. Undefined if he is not on the staff. */
+/** The pay that the user can expect for a period. Returns undefined if he is not on the staff. */
 export async function getPredict(startDate: number, endDate: number): Promise<Doc | undefined> {
   const { line } = await callServer<{ line?: Doc }>('getPredict', { startDate, endDate })
   emit('salary', { detail: line ? [line] : [] })

@@ -82,13 +82,16 @@ export const lineOperations: Operations = {
   },
 }
 
-/** Each person has only one line: if it is there already, it is opened. */
+/** Each person has only one line. If there is one already, the form opens it. */
 function addPerson(form: Form, person: Doc, { template }: LineStart) {
   const all = lines(form)
-  const ownLine = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
-  if (ownLine < 0) all.push({ ...template, productId: person, name: person.name })
+  const existingPlace = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
+  if (existingPlace < 0) all.push({ ...template, productId: person, name: person.name })
   showLast(form)
-  form.$life.later(500, () => void form.$page.leave(() => editLine(form, ownLine < 0 ? all.length - 1 : ownLine)))
+  form.$life.later(
+    500,
+    () => void form.$page.leave(() => editLine(form, existingPlace < 0 ? all.length - 1 : existingPlace)),
+  )
 }
 
 function whyNoMoreLines({ myCol, fa, leadToField }: Form) {
@@ -100,7 +103,7 @@ function whyNoMoreLines({ myCol, fa, leadToField }: Form) {
   return `没有选择${first.title}`
 }
 
-/** On this page the user picks records for lines: goods with quantities, open records of the partner, or others. */
+/** Where the user picks records for lines: goods with quantities, open records of the partner, or others. */
 function pickerOf(form: Form, ind: number) {
   const { toCardURL } = columnAt(form, ind)
   if (!toCardURL) return ''
@@ -117,25 +120,25 @@ function showLast({ fa, myCol }: Form) {
   fa.page = pagesOf(myCol.detail)
 }
 
-/** Empty for lines that only name a record: they have nothing to fill in, and no form. */
+/** Returns an empty text for lines that only name a record: they have nothing to fill in, and no form. */
 function linePageOf({ $page, myCol }: Form) {
   const directory = `${directoryOf($page.route)}detail`
   const [page, option] = myCol.type === TYPED_LINES ? ['EditLiberty', 'libertyId=liberty'] : ['Edit', 'tempId=temp']
   return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 
-/** The user changes a line on its own page. A `fresh` line joins the record when he confirms it there. */
-async function editLine(form: Form, place: number, fresh?: Doc) {
+/** The user changes a line on its own page. A new line joins the record when he confirms it there. */
+async function editLine(form: Form, place: number, newLine?: Doc) {
   const { myCol } = form
   const page = linePageOf(form)
   if (da.share || myCol.used || !page) return
-  const line = fresh ?? lines(form)[place]
+  const line = newLine ?? lines(form)[place]
   da.tempData = deepCopy(line)
   const answer = await answerFromPage<Doc | ''>(form, 'addDetail', () => form.$href(page, 1))
   if (answer === undefined) return
   form.reportNow(1, 'valueCheck', myCol, '')
   if (!answer) return
-  if (fresh) {
+  if (newLine) {
     lines(form).push(deepCopy(answer))
     showLast(form)
   } else {

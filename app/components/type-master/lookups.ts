@@ -21,7 +21,7 @@ export const lookups: Operations = {
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
 }
 
-/** True if the field names a record of another table, whose id stands in a second field, `…_fid`. */
+/** Whether the field names a record of another table, whose id stands in a second field, `…_fid`. */
 export const linksRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
 
 const newestLookup = new WeakMap<Doc, number>()
@@ -30,7 +30,7 @@ let lookupsSoFar = 0
 async function lookUp(form: Form, ind: number, text: string, page: number) {
   const column = columnAt(form, ind)
   const isSameTable = !linksRecord(column, form.fa.tbname)
-  const datar = column.datar ? queryFor(form, ind, text, page) : usedBefore(form, column, text)
+  const datar = column.datar ? queryFor(form, ind, text, page) : queryForEarlierValues(form, column, text)
   if (!datar) return
 
   const turn = ++lookupsSoFar
@@ -56,11 +56,14 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
 
 /** The first fields offer what other records have there. If all equal a stored article, the form changes that one. */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {
-  const first = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
-  if (rows.length) for (const column of first) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
-  const [only] = rows
-  if (rows.length === 1 && first.every(({ id }) => String(only![id] ?? '') === String(form.myCol[id] ?? '')))
-    editExisting(form, only!)
+  const firstColumns = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
+  if (rows.length) for (const column of firstColumns) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
+  const [singleRow] = rows
+  if (
+    rows.length === 1 &&
+    firstColumns.every(({ id }) => String(singleRow![id] ?? '') === String(form.myCol[id] ?? ''))
+  )
+    editExisting(form, singleRow!)
 }
 
 function editExisting(form: Form, found: Doc) {
@@ -96,11 +99,11 @@ export function shownField({ datar, colArr }: Column) {
 function queryFor(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
   if (!ownerId(form.fa) || !colArr || !datar) return undefined
-  const own = form.fa.tb_options!.columns
+  const formColumns = form.fa.tb_options!.columns
   const words: Filter = {}
   wordsIn(text).forEach((word, place) => {
     const field = colArr[1][place]
-    if (field && typeof form.myCol[own[place]?.id ?? ''] === 'string') words[field] = like(word)
+    if (field && typeof form.myCol[formColumns[place]?.id ?? ''] === 'string') words[field] = like(word)
   })
   return {
     M_action: 'ChaXun',
@@ -112,7 +115,7 @@ function queryFor(form: Form, ind: number, text: string, page: number): Datar | 
   }
 }
 
-const usedBefore = ({ fa }: Form, { id }: Column, text: string): Datar => ({
+const queryForEarlierValues = ({ fa }: Form, { id }: Column, text: string): Datar => ({
   tbname: fa.tbname,
   matchObj: { [id]: like(wordsIn(text)[0]!), ...ownerOf(fa) },
   projectObj: { [id]: 1 },

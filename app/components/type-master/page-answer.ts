@@ -1,4 +1,4 @@
-/** A form opens a page on which the user picks or enters something. That page hands it back by an event. */
+/** A form opens a page on which the user picks or enters something. The page hands the answer back by an event. */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
 import { depth, pageStack } from '#app/kit/stack.ts'
@@ -9,7 +9,7 @@ export interface WaitingForm {
   $page: PageHandle
 }
 
-/** Several forms may wait for such a page, one behind the other: it answers the last. */
+/** Several forms may wait for such a page, one behind the other: the answer is for the last one. */
 const waitingForms: symbol[] = []
 
 /** Pages with one of these options in their address were opened by a form. */
@@ -19,7 +19,7 @@ const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 export const hasLostItsForm = (options: Record<string, string>) =>
   ANSWER_OPTIONS.some((option) => option in options) && !waitingForms.length && pageStack().length === 1 && depth() > 0
 
-/** Resolves what the page hands back, or undefined if the user comes back without an answer. */
+/** Returns what the page hands back, or undefined if the user comes back without an answer. */
 export function answerFromPage<Answer = any>(
   { $life, $page }: WaitingForm,
   event: string,

@@ -1,4 +1,4 @@
-/** The user picks a punch, for example, to add a line for its person: this finds the person. */
+/** When the user picks a punch, for example, to add a line: finds the person to whom the punch belongs. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

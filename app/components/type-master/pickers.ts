@@ -20,11 +20,11 @@ export const pickers: Operations = {
     const answer = await answerFromPage(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
-    // a save comes as an event; a user who goes back without saving brings only the record
+    // if the user goes back without saving, the answer is only the record of the form
     if (!Array.isArray(answer)) return
-    const [, , saved, named] = answer
-    if (!saved?._id) return
-    Object.assign(form.myCol, { [id]: saved[named], [`${id}_fid`]: saved._id })
+    const [, , savedRecord, nameField] = answer
+    if (!savedRecord?._id) return
+    Object.assign(form.myCol, { [id]: savedRecord[nameField], [`${id}_fid`]: savedRecord._id })
   },
 
   async goToSelect(form, ind) {
@@ -58,7 +58,7 @@ async function pickRecord(form: Form, ind: number, accountsTaken: string[]) {
   form.reportNow(1, 'valueCheck', form.myCol, '')
 }
 
-/** The list then leaves out the accounts that the company has picked already, for its staff for example. */
+/** Finds the accounts that the company has picked already, for example for its staff: the list leaves them out. */
 async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.pickedOnce) return []
