@@ -29,7 +29,8 @@ function transaction() {
 }
 vi.stubGlobal('indexedDB', { open: () => answer({ transaction, close: () => (isConnectionLost = false) }) })
 vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"', removeItem: () => {} })
-vi.stubGlobal('addEventListener', () => {})
+let hearOfChange = (_: { key: string; newValue: string | null }) => {}
+vi.stubGlobal('addEventListener', (_: string, listener: typeof hearOfChange) => (hearOfChange = listener))
 
 test('an app starts with what is there, also when its browser cannot read the rest', async () => {
   await openStorage()
@@ -40,4 +41,20 @@ test('a long form is kept also when the phone has closed the database behind the
   isConnectionLost = true
   setStorage('draft', 'x'.repeat(60_000))
   await expect.poll(() => databaseTexts.has('draft')).toBe(true)
+})
+
+test('a long form that another tab stores in place of a short one is here, too, until that tab removes it', async () => {
+  const hear = hearOfChange
+  hear({ key: 'app:form', newValue: '"short"' })
+  vi.resetModules()
+  const other = await import('./storage.ts')
+  await other.openStorage()
+  const long = 'x'.repeat(60_000)
+  other.setStorage('form', long)
+  await expect.poll(() => getStorage('form')).toBe(long)
+  // the browser may tell only now that the short one has gone
+  hear({ key: 'app:form', newValue: null })
+  expect(getStorage('form')).toBe(long)
+  other.removeStorage('form')
+  await expect.poll(() => getStorage('form')).toBeUndefined()
 })

@@ -3,6 +3,10 @@ const SMALL = 50_000
 const PREFIX = 'app:'
 const values = new Map<string, string>()
 let connection: Promise<IDBDatabase | null> | undefined
+/** By it the tabs tell each other of large values; of small ones the browser tells them. */
+let tabs: BroadcastChannel | undefined
+
+const isLarge = (text = '') => text.length > SMALL
 
 export async function openStorage() {
   for (const key of Object.keys(localStorage)) {
@@ -10,10 +14,18 @@ export async function openStorage() {
   }
   addEventListener('storage', ({ key, newValue }) => {
     if (!key?.startsWith(PREFIX)) return
-    // removed or, in another tab, now too large: this tab gets large values only when the app starts
-    if (newValue === null) values.delete(key.slice(PREFIX.length))
-    else values.set(key.slice(PREFIX.length), newValue)
+    const name = key.slice(PREFIX.length)
+    if (newValue !== null) values.set(name, newValue)
+    // a small value also goes when a large one takes its place, which may have arrived already
+    else if (!isLarge(values.get(name))) values.delete(name)
   })
+  if (typeof BroadcastChannel !== 'undefined') {
+    tabs = new BroadcastChannel('large values')
+    tabs.addEventListener('message', ({ data: { key, text } }) => {
+      if (text === undefined) values.delete(key)
+      else values.set(key, text)
+    })
+  }
   await Promise.race([readDatabase().catch(console.error), new Promise((resolve) => setTimeout(resolve, PATIENCE))])
 }
 
@@ -41,7 +53,7 @@ export const storedUnder = <T = any>(prefix: string): T[] => keysUnder(prefix).m
 export function setStorage(key: string, value: unknown) {
   const text = JSON.stringify(value ?? null)
   values.set(key, text)
-  if (text.length <= SMALL) {
+  if (!isLarge(text)) {
     try {
       localStorage.setItem(PREFIX + key, text)
       void inDatabase((store) => store.delete(key))
@@ -51,19 +63,24 @@ export function setStorage(key: string, value: unknown) {
     }
   }
   localStorage.removeItem(PREFIX + key)
+  tabs?.postMessage({ key, text })
   void inDatabase((store) => store.put(text, key))
 }
 
 export function removeStorage(key: string) {
-  values.delete(key)
-  localStorage.removeItem(PREFIX + key)
+  forget(key)
   void inDatabase((store) => store.delete(key))
 }
 
 export function clearStorage() {
-  for (const key of [...values.keys()]) localStorage.removeItem(PREFIX + key)
-  values.clear()
+  for (const key of [...values.keys()]) forget(key)
   void inDatabase((store) => store.clear())
+}
+
+function forget(key: string) {
+  if (isLarge(values.get(key))) tabs?.postMessage({ key })
+  values.delete(key)
+  localStorage.removeItem(PREFIX + key)
 }
 
 /** Files are stored in the same database. False if the phone has no room for this one. */
