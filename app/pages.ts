@@ -66,7 +66,6 @@ const windows: Record<string, PageWindow> = {
 
 const lists = ['List', 'ListAdd', 'ListArr', 'ListWait', 'ListWaitNo', 'ListNoEnd', 'noEndDetail']
 
-/** The user can pull a list down to reload it, but not the lines of a record. */
 export function windowOf(route: string): PageWindow {
   const listed = windows[route]
   if (listed) return listed

@@ -61,7 +61,6 @@ export interface Column {
   namesTable?: boolean
   maxlength?: string | number
   focus?: boolean
-  autoHeight?: boolean
   items?: ColumnItem[]
   /** Fixed candidates of a combo box. */
   source?: unknown[]
@@ -92,7 +91,8 @@ export interface Column {
   align?: string
   valueType?: unknown[]
   valueCheck?: string[]
-  /** No page uses these last two settings. */
+  /** No page uses these last three settings. */
+  autoHeight?: boolean
   focus1?: boolean
   findTbname?: string
 }
@@ -128,7 +128,7 @@ export interface TableOptions {
   data?: unknown[][]
   text?: Record<string, string>
   minDimensions?: [string | number, number]
-  allowToolbar?: boolean
+  allowToolbar?: boolean // no code reads it
 }
 
 export interface TableData extends PageSettings {

@@ -12,7 +12,7 @@ import { hasLostItsForm } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
-export const NO_COMMAND = '222'
+export const NO_COMMAND = '222' // no component sends it yet
 
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
 

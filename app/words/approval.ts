@@ -19,7 +19,6 @@ export const approval = () =>
     items: choices({ 待处理: '0', 已通过: '1', 已放款: '2', 驳回: '3' }),
   })
 
-/** Picture and colour on the card, for each of these states. */
 export const approvalIcons = (): [string[], string[]] => [
   ['awaitMin.png', 'audit.png', 'complete.png', 'gantanhao.png'],
   ['#c3be18', '#00aaff', '#61A706', '#ff0000'],

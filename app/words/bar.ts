@@ -1,6 +1,5 @@
 import type { BarConfig } from '#model/page.ts'
 
-/** The top bar of a page, if the page does not say otherwise. */
 export const barConfig = (differences: Partial<BarConfig> = {}): BarConfig => ({
   title: '请稍候...',
   bgcolor: '#61A706',

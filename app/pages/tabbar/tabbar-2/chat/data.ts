@@ -34,6 +34,7 @@ const messageMenu = [
   { name: '转为任务', _id: '-1', content: '开发中...' },
 ]
 
+/** The page does not read all of these fields: the type `Conversation` says which. */
 const conversation: Conversation = {
   receipt: {},
   userInfo: {},

@@ -12,7 +12,6 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The server computes the ratios of all shareholders when an amount changes. */
 const ratio = { ...numberInText, ...locked, placeholder: '保存后自动算出' }
 
 /** What each shareholder has put into the company, and what he gets out of it. */
