@@ -25,7 +25,7 @@ export interface EditSettings {
   /** Makes the lines of a new record from others: attendance from punches, for example. */
   makeLines?: LineMaking
   /** The user has picked a record for a column that takes over more than its name. */
-  selected?: (event: MainEvent, fa: PageData) => void
+  afterPick?: (event: MainEvent, fa: PageData) => void
 }
 
 export const editPage = (table: TableData, settings: EditSettings = {}) =>

@@ -10,17 +10,17 @@ import { NO_COMMAND } from './entityPage.ts'
 
 export interface LetterSettings {
   addSuffix?: string
-  /** The fields that the user must fill in, each with the message for a user who has not. */
-  asks: Record<string, string>
+  /** By field, what a user is told who has not filled it in. */
+  requiredFields: Record<string, string>
   thanks: string
   /** Values for a new letter, beside the defaults and the user's name and number. */
-  filledIn?: (fa: PageData) => Doc
+  firstValues?: (fa: PageData) => Doc
 }
 
 const SECOND = 1000
 
 /** The user writes to the firm that runs the app, with a complaint or a proposal, for example. He is thanked. */
-export function letterPage(table: TableData, { addSuffix = '', asks, thanks, filledIn }: LetterSettings) {
+export function letterPage(table: TableData, { addSuffix = '', requiredFields, thanks, firstValues }: LetterSettings) {
   const { columns, tbname } = table.tb_options!
   const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])
 
@@ -31,7 +31,7 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, fil
     if (!isNew) return
     fa.config.title = tbname + addSuffix
     const { nickname = '', telphone = '' } = da.userInfo
-    Object.assign(fa.Col, Object.fromEntries(defaults), { name: nickname, telphone }, filledIn?.(fa))
+    Object.assign(fa.Col, Object.fromEntries(defaults), { name: nickname, telphone }, firstValues?.(fa))
   }
 
   return defineComponent({
@@ -47,10 +47,10 @@ export function letterPage(table: TableData, { addSuffix = '', asks, thanks, fil
       async submit() {
         const editor = this.master()
         const letter = editor.myCol
-        const missingField = Object.keys(asks).find((field) => !letter[field])
+        const missingField = Object.keys(requiredFields).find((field) => !letter[field])
         if (missingField) {
           editor.leadToField(missingField)
-          return toast(asks[missingField]!)
+          return toast(requiredFields[missingField]!)
         }
         const tapped = now()
         void editor.valueCheck(0, Infinity)

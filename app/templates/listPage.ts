@@ -14,7 +14,7 @@ export interface ListSettings {
   /** The page opens as if its address had this option, with the user's id: `friendId` for his friends. */
   mode?: string
   start?: (fa: PageData) => void
-  deleted?: (record: Doc) => unknown
+  afterDeletion?: (record: Doc) => unknown
 }
 
 export const listPage = (table: TableData, settings: ListSettings = {}) =>

@@ -4,5 +4,5 @@ import data from './data.ts'
 
 /** The user's notes about a friend. The friend does not see them. */
 export default editPage(data, {
-  selected: ([, , , account]) => tellBound(account),
+  afterPick: ([, , , account]) => tellBound(account),
 })

@@ -4,9 +4,9 @@ import data from './data.ts'
 
 /** The user complains about another one. If he comes from the chat with a friend, the form names that friend. */
 export default letterPage(data, {
-  asks: { remarks: '请输入文字描述内容！', type: '请选择投诉类型！' },
+  requiredFields: { remarks: '请输入文字描述内容！', type: '请选择投诉类型！' },
   thanks: '提交成功，请等待我们核实处理！',
-  filledIn: ({ optionid }) => ({
+  firstValues: ({ optionid }) => ({
     user: (da.friendList || []).find((friend) => friend.nickname_fid === optionid)?.nickname ?? '',
     user_fid: optionid,
   }),

@@ -5,5 +5,5 @@ import data from './data.ts'
 export default listPage(data, {
   titleSuffix: '列表',
   // the active company may be the deleted one
-  deleted: () => getGroupInfo().catch(() => {}),
+  afterDeletion: () => getGroupInfo().catch(() => {}),
 })

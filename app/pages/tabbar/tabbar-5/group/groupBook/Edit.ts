@@ -9,5 +9,5 @@ export default editPage(data, {
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)
   },
-  selected: bindAccount,
+  afterPick: bindAccount,
 })

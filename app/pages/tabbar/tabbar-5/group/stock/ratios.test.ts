@@ -9,7 +9,7 @@ const holdings = [
   { _id: 'b', fund_number: '300', dividend_number: 50 },
 ]
 
-test('the sums take rows of the sheet as the user sees them, and all others as they are stored', () => {
+test('the sums of all shareholders take rows of the sheet as the user sees them, and others as they are stored', () => {
   const edited = ['甲', '200', '', 'a']
   expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
   // two amounts that are not stored yet: both shares are parts of the same total

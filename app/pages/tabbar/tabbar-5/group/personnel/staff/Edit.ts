@@ -12,7 +12,7 @@ export default editPage(data, {
     const [, , record] = event ?? []
     if (record?.used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
-  selected(event, fa) {
+  afterPick(event, fa) {
     const [, , record, account] = event
     bindAccount(event, fa)
     record.name ||= account.nickname || ''

@@ -22,7 +22,7 @@ test('each new article is imported once, also that of the last row', () => {
   expect(names([row(''), row('白卡')], [{ name: '白卡', size: '787*1092', height: '250' }])).toEqual([])
 })
 
-test('a row of a price list becomes an article with counted stock', () => {
+test('a row of a price list becomes an article whose stock is counted', () => {
   const [goods] = newGoods([row('白卡', { 单位1: '张', 单价: 1.2, 更新时间: 44_197.5 })], [], stamps)
   expect(goods).toMatchObject({
     name: '白卡',
@@ -52,7 +52,7 @@ test('a list that the app has exported keeps units, prices, stock and colours', 
   expect(goods).toMatchObject([{ ...values, color: '白', register_date: 1_700_000_000_000 }])
 })
 
-test('unknown columns are named', () => {
+test('the user is told which columns of his list are unknown', () => {
   expect(unknownTitles([row('白卡', { 单位1: '张' }), row('牛皮', { 产地: '浙江', '': 1 })])).toEqual(['产地'])
 })
 
@@ -71,7 +71,7 @@ test('the user hears in which row of the sheet a name is missing', () => {
   expect(namelessWarning([row('白卡'), {}])).toBe('')
 })
 
-test('the row is counted from the top, also where a title stands above the headings', () => {
+test('the row without a name is counted from the top of the sheet, also if a title stands above the headings', () => {
   const sheet = [['二月价目表'], [null], ['名称', '尺寸'], ['白卡', '787*1092'], [null, '889*1194']]
   expect(namelessWarning(rowsBelow(sheet, titles))).toContain('最先是第5行')
 })
