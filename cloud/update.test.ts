@@ -62,7 +62,7 @@ const get = (address: string) =>
 test.runIf(process.env.DATABASE_URL)('users can open the app at any moment of an update', async () => {
   execFileSync(process.execPath, ['scripts/prepare.js', 'build'])
   const temporary = await temporaryDatabase(process.env.DATABASE_URL!)
-  // inside the project, where the old build finds its packages
+  // the old build lies inside the project, where it finds its packages
   const old = mkdtempSync('dist.old-')
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'update-'))
   atEnd(() => [old, DATA_DIR].forEach((folder) => rmSync(folder, { recursive: true, force: true })))
@@ -73,7 +73,7 @@ test.runIf(process.env.DATABASE_URL)('users can open the app at any moment of an
 
   const addresses: string[] = []
   let turn = 0
-  /** As a proxy does, it sends each request to the next server, and to another one if that has ended. */
+  /** A proxy that sends each request to the next server, and to another one if that server has ended. */
   const ask = async (path: string): Promise<string> => {
     const first = ++turn
     for (let next = 0; next < addresses.length; next++) {

@@ -37,7 +37,7 @@ test.each([
   ['数量 * 2', '错误的字符“   ”'],
   ['数量×2', '错误的字符“ × ”'],
   ['数量*重量', '没有找到列名“重量”'],
-])('%s is %j', (formula, expected) => {
+])('the formula %s gives %j', (formula, expected) => {
   const { result, msg, data } = evaluate(formula, [line, goods])
   expect(result ? data : msg).toBe(expected)
 })

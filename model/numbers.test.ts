@@ -6,7 +6,7 @@ test.each([
   ['A12', 'A12', true],
   ['A12', 'A012', false],
   ['1E3', '1000', false],
-])('job numbers %j and %j: %j', (one, other, areSame) => {
+])('the job numbers %j and %j are the same one: %j', (one, other, areSame) => {
   expect(jobNumberOf({ jobNum: one }) === jobNumberOf({ jobNum: other })).toBe(areSame)
 })
 

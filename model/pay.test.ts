@@ -70,7 +70,7 @@ test('a firm was closed when only a guard was there for longer than a weekend, a
   expect(closed()).toEqual([])
 })
 
-/** Expected: days, fixed pay, guaranteed pay, commission and what is paid out. Without a date he was hired long ago. */
+/** Each row ends with days, fixed pay, guaranteed pay, commission and payout. Without a date he was hired long ago. */
 test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['a month', payRun, {}, days(22), [22, 3000, 2800, '', 3000]],
   ['a short month', payRun, {}, { period: february }, [30, 3000, 2800, '', 3000]],

@@ -11,4 +11,4 @@ test.each([
   ['130 0000', '130 0000'],
   ['0755-12345678', '0755-12345678'],
   ['+1 130 0000 0002', '+1 130 0000 0002'],
-])('%j is read as %j', (typed, number) => expect(phoneOf(typed)).toBe(number))
+])('a user who types the phone number %j means %j', (typed, number) => expect(phoneOf(typed)).toBe(number))

@@ -31,7 +31,7 @@ const free = { name: '运费' }
 
 test.each([
   ['the supplier is missing', { detail: [{ ...line, unit: '' }] }, '操作终止，供应商不存在'],
-  ['it is complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
+  ['the voucher is complete', { supplier_fid: 'a', detail: [line, line] }, undefined],
   [
     'the price is the number 0, which the form has put in',
     { supplier_fid: 'a', detail: [line, { ...line, unitPrice: 0 }] },
@@ -53,11 +53,11 @@ test.each([
     undefined,
   ],
   [
-    'a quantity that is too large to reckon with',
+    'a quantity is too large to reckon with',
     { supplier_fid: 'a', detail: [line, free, { ...line, quantity: '1e99' }] },
     '操作被取消，第3项数值超限，最大值:不能超过1千万亿',
   ],
-  ['it has no lines', { supplier_fid: 'a', detail: '' }, undefined],
+  ['the voucher has no lines', { supplier_fid: 'a', detail: '' }, undefined],
 ])('saving a voucher: %s', (_, record, expected) => {
   expect(refusalOf(record, { columns, lineColumns })).toBe(expected)
 })

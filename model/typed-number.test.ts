@@ -14,9 +14,9 @@ test.each([
   ['20张', '20'],
   ['-', ''],
   ['1.', '1.'],
-])('%j in a field for numbers is %j', (text, number) => expect(readNumber(text)).toBe(number))
+])('a user who types %j into a field for numbers means %j', (text, number) => expect(readNumber(text)).toBe(number))
 
 test.each(['1.5万', '10%', '3-5', '1,2000', '2打', '1e5', '5 6', '三百', '1.200,50', '5²'])(
-  '%j could mean another number, or none, and stays as it is',
+  'the typed text %j could mean several numbers, or none, and stays as it is',
   (text) => expect(readNumber(text)).toBe(text),
 )

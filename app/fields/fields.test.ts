@@ -59,6 +59,6 @@ test.each([
   [digits, '１５', '15'],
   [phone, '+86 130 0000 0002', '13000000002'],
   [{}, '1,200元', '1,200元'],
-])('a text column with %j reads %j as %j', (settings, text, value) =>
+])('a text field with %j stores the typed text %j as %j', (settings, text, value) =>
   expect(valueOf(text, { ...col('x', 'x', 'text'), ...settings })).toBe(value),
 )

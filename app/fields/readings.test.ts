@@ -44,7 +44,7 @@ test.each([
   ['date', '2025.6.5', '2025-06-05'],
   ['datetime', '2025年6月5日', '2025-06-05 00:00:00'],
   ['date', 'soon', undefined],
-  // browsers take these for days in March and July
+  // browsers take these texts for days in March and July
   ['calendar', '2026-02-30', undefined],
   ['calendar', '2026-06-31', undefined],
 ])('a %s column reads the pasted text %j', (type, text, value) => {

@@ -8,7 +8,7 @@ test.each([
   [`#/${LIST}?&back=1`, { back: '1' }],
   [`${LIST}&back=2`, { back: '2' }],
   [`/${LIST}?str=${encodeURIComponent('木 & 铁=50%')}&id=`, { str: '木 & 铁=50%', id: '' }],
-  // typed by hand, and not encoded
+  // a user has typed this address by hand: its signs are not encoded
   [`/${LIST}?str=50%`, { str: '50%' }],
   [`/${LIST}`, {}],
 ])('the address %s gives its page and options', (url, options) => {

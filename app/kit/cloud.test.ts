@@ -7,7 +7,7 @@ vi.mock('./storage.ts', () => ({ getStorage: () => '' }))
 const answer = (status: number, reply: unknown = {}) => new Response(JSON.stringify(reply), { status })
 const lost = () => Promise.reject(new TypeError('Failed to fetch'))
 
-/** What the network does with each call in turn. When the app only asks whether the server is there (HEAD), it is. */
+/** The network's reply to each call in turn. A request that only asks whether the server is there (HEAD) succeeds. */
 let turns: (() => unknown)[] = []
 const fetched = vi.fn(async (_address: string, { method }: RequestInit = {}) =>
   method === 'HEAD' ? new Response() : turns.shift()!(),

@@ -9,7 +9,7 @@ vi.mock('vant/es/toast/style', () => ({}))
 beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-/** The user has read all earlier messages, and waits for no work. */
+/** Each test begins with a user who has read all earlier messages, and waits for no work. */
 beforeEach(async () => {
   stopWaiting()
   await wait(60_000)

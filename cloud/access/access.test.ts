@@ -181,7 +181,7 @@ describe('rights by a position', () => {
     const change = { contentObj: { remark: '改' } }
     await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj: { _id: own, gid: firm }, ...change })
     const matchObj = { _id: foreign, gid: firm }
-    // the answer doesn't tell him that this line exists
+    // the answer doesn't tell the cashier that this line exists
     expect(await who.ask('T_inMoneyDetail', 'XiuGai', { matchObj, ...change })).toEqual({ updated: 0 })
   })
 
@@ -192,7 +192,7 @@ describe('rights by a position', () => {
   ])('a worker sees pay runs only if his position names them: one that %s', async (name, rights, expected) => {
     const who = await world.person(`paid ${name}`)
     await world.employ(boss, firm, who, rights)
-    // the pay run is his own, from when he had another position
+    // the worker has made this pay run himself, when he had another position
     const [sid] = (await insert(world.db, 'T_salary', [{ gid: firm, uid: who.uid, amount: 900 }])).ids
     await insert(world.db, 'T_salaryDetail', [{ gid: firm, uid: who.uid, sid, name: '罗', amount: 900 }])
     const seen = [await rowsOf(who, 'T_salary', { _id: sid }), await rowsOf(who, 'T_salaryDetail', { sid })]
@@ -302,7 +302,7 @@ describe('rights by a position', () => {
 })
 
 describe('ids of another company', () => {
-  /** By table, the tables and fields that hold ids of its records; lines hold their record's id in `sid`. */
+  /** For each table, the tables and fields that hold ids of its records; lines hold the id of their record in `sid`. */
   const naming = new Map<string, [tbname: string, field: string][]>()
   const note = (named: string | undefined, tbname: string, field: string) => {
     if (named && requestTables.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
@@ -373,7 +373,7 @@ test('a user who may add vouchers, but not edit them, can’t overwrite one by s
   for (const form_key of ['boss-save', 'boss-form'])
     for (const saveKey of ['boss-save', `own ${form_key}`]) {
       const { body } = await save(who, saveKey, { ...sent, form_key, save_key: 'boss-save', remark: '改' })
-      // the second time his own form is stored already
+      // the second time the user's own form is stored already
       const [own] = [body.id ?? body.agree].flat()
       expect(own).toBeTruthy()
       expect(own).not.toBe(id)
@@ -395,18 +395,21 @@ describe('the fields that every record has', () => {
     ['a little early', -DAY / 24, true],
     ['two days early', -2 * DAY, false],
     ['two days late', 2 * DAY, false],
-  ])('made %s by its phone’s clock, a voucher and its lines are of the day of the server', async (_, off, isKept) => {
-    const register_date = now() + off
-    const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
-    const saved = await world.post(
-      'setSave',
-      { tbname: 'T_outProduct', gid: firm, saveKey: `${off}`, record },
-      boss.token,
-    )
-    const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
-    for (const one of [await world.stored('T_outProduct', saved.body.id), line])
-      expect(one!.register_date).toBe(isKept ? register_date : now())
-  })
+  ])(
+    'a phone’s clock is %s: the server dates the voucher and its lines anew if the clock is days off',
+    async (_, off, isKept) => {
+      const register_date = now() + off
+      const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
+      const saved = await world.post(
+        'setSave',
+        { tbname: 'T_outProduct', gid: firm, saveKey: `${off}`, record },
+        boss.token,
+      )
+      const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
+      for (const one of [await world.stored('T_outProduct', saved.body.id), line])
+        expect(one!.register_date).toBe(isKept ? register_date : now())
+    },
+  )
 
   test('an imported list keeps the dates of its file', async () => {
     const contentObj = [{ gid: firm, name: '白卡', register_date: 5 }]
@@ -518,7 +521,7 @@ describe('accounts', () => {
   test.each([
     ['uni-id-users', () => boss.uid],
     ['T_group', () => firm],
-  ])('%s: a user can’t make his record so long that others load it slowly', async (tbname, _id) => {
+  ])('a user can’t make his record in %s so long that others load it slowly', async (tbname, _id) => {
     const change = (contentObj: object) => boss.ask(tbname, 'XiuGai', { matchObj: { _id: _id() }, contentObj })
     await expect(change({ nickname: '长'.repeat(60_000) })).rejects.toThrow('413')
     await expect(change({ $push: { files: 'x' } })).rejects.toThrow('413')
@@ -628,13 +631,13 @@ describe('accounts', () => {
         (await ask('uni-id-users', 'ChaXun', { matchObj: { _id: friend.uid } })).data![0]!.telphone,
         (await ask('T_friend', 'ChaXun', { matchObj: { uid, nickname_fid: friend.uid } })).data![0]!.telphone,
       ]
-      // he learns nothing by noting the other as a friend, or by entering him as staff
+      // a user learns nothing by noting another one as a friend, or by entering him as staff
       await ask('T_friend', 'TianJia', {
         contentObj: { nickname_fid: friend.uid, state: 3, telphone: '132****0003' },
       })
       const { id: gid } = await ask('T_group', 'TianJia', { contentObj: { groupname: '陷阱' } })
       await ask('T_staff', 'TianJia', { contentObj: { gid, name_fid: friend.uid, state: '1' } })
-      // nor while the other has only noted that he is followed
+      // the number stays hidden while the other user has only noted that he is followed
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 2 } })
       expect(await read()).toEqual(['132****0003', '132****0003'])
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
@@ -691,7 +694,7 @@ describe('pictures and files of other servers, which would hear who looks at the
   const names = new Set(
     tables.filter(({ data }) => decidersOf(data) !== 'administrator').map(({ data }) => data.tbname),
   )
-  // left out: accounts, which users have already, and shares, which never change
+  // this test leaves out accounts, which users have already, and shares, which never change
   for (const other of ['', 'uni-id-users', 'T_share']) names.delete(other)
 
   test.each([...names])('a record of %s keeps no pictures and files of other servers', async (tbname) => {

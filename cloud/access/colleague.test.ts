@@ -32,7 +32,7 @@ const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter
 interface Secret {
   tbname: string
   field: string
-  /** Stands in no other field: an answer that contains it has leaked the secret. */
+  /** No other field has this text: an answer that contains it has leaked the secret. */
   value: string | number
 }
 const secrets: Secret[] = []

@@ -139,7 +139,7 @@ describe('a share link', () => {
   })
 })
 
-/** What a firm or a person keeps from strangers: prices paid, wages, numbers of papers and accounts. */
+/** Whether strangers may not see this column: prices paid, wages, numbers of papers and accounts. */
 const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
   /采购价|进价|成本|薪|工资|工价|应发|身份|账号|密码|令牌/.test(title) ||
   (/待遇|工资|结算|记工/.test(tb_options!.tbname) &&
@@ -194,7 +194,7 @@ describe('refused links', () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')
-    // its maker can't correct it either, as he could another record after a lost answer
+    // the maker of a link can't correct it after a lost answer either, as he could correct another record
     const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
     const made = {
       tbname: 'T_share',

@@ -55,7 +55,7 @@ test.each([
   ['a.html', 'application/octet-stream', 'attachment'],
   ['a.pdf', 'application/octet-stream', 'attachment'],
   ['constructor', 'application/octet-stream', 'attachment'],
-])('%s is served as %s, %s', async (name, type, disposition) => {
+])('a file named %s is served as %s, %s', async (name, type, disposition) => {
   const { headers } = await fetch(await stored(name, '<script>'))
   expect(headers.get('content-type')).toBe(type)
   expect(headers.get('content-disposition')).toBe(disposition)
@@ -86,7 +86,7 @@ test('only signed-in people store files', async () => {
   expect(countStored()).toBe(before)
 })
 
-/** Sends pieces without announcing their length; resolves the answer's status, or undefined when there is none. */
+/** Sends pieces without announcing their length, and returns the answer's status, or undefined without an answer. */
 const stream = (pieces: Buffer[], end: (sent: ClientRequest) => unknown = (sent) => sent.end()) =>
   new Promise<number | undefined>((resolve) => {
     const { port } = server.server.address() as AddressInfo
@@ -147,4 +147,4 @@ test.each([
   ['.profile', 'file.profile'],
   ['no extension', 'no extension'],
   [`${'长'.repeat(300)}.docx`, `${'长'.repeat(40)}.docx`],
-])('%j is stored as %j', (given, name) => expect(nameFor(given)).toBe(name))
+])('a file that is uploaded as %j is stored as %j', (given, name) => expect(nameFor(given)).toBe(name))

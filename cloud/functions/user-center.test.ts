@@ -22,7 +22,7 @@ const account = async (action: string, params: object, token = '', address?: str
 const login = (username: string, password: string, address?: string) =>
   account('login', { username, password }, '', address)
 
-/** Asks for a code and reads it where it goes without a text message service. */
+/** Asks for a code, and reads it in the console, where the server prints it without a text message service. */
 async function codeFor(mobile: string, address?: string) {
   const log = vi.spyOn(console, 'info').mockImplementation(() => {})
   const { status, body } = await world.post('post_duanxin', { mobile }, '', address)

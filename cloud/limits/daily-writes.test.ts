@@ -51,7 +51,7 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   for (let at = 0; at < 40; at++) outcomes.push(await writeByProcess(at))
   const count = outcomes.filter((one) => one === outcome).length
   expect(count).toBeGreaterThan(10)
-  // each process adds his bytes to the common sum only after every 100 kB: so he can write a little more
+  // each process adds the user's bytes to the common sum only after every 100 kB: so he can write a little more
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
   processes[0] = { ...processes[0]!, db: { ...db } }

@@ -22,10 +22,10 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
   [
     { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, pay: days(27, 27, 6250.5) },
     { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), pay: days(27, 27, 6000) },
-    // came from the 3rd of December, though his staff record says that he was hired on the 2nd of January
+    // this worker came from the 3rd of December, though his staff record says that he was hired on the 2nd of January
     { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), pay: days(25, 25, 5800) },
     { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), pay: days(16, 16, 3600) },
-    // off for the last week, and back for a day in January
+    // this worker was off for the last week, and back for a day in January
     {
       name: '方',
       job: 'maker',
@@ -34,9 +34,9 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
       came: byDay(1, 26).concat(byDay(35, 35)),
       pay: days(23, 23, 6000),
     },
-    // by his staff record he was hired on the 7th, after a week off
+    // by his staff record this worker was hired on the 7th, after a week off
     { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), pay: days(22, 22, 6000) },
-    // gone on the 18th of November, and back to help out
+    // this worker left on the 18th of November, and came back to help out
     {
       name: '钱',
       job: 'maker',
@@ -45,9 +45,9 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
       came: byDay(-20, -12).concat(byDay(29, 30)),
       pay: days(2, 2, 400),
     },
-    // back on the 21st, and hired anew
+    // this worker came back on the 21st, and was hired anew
     { name: '孙', job: 'maker', since: december(21), came: byDay(1, 5).concat(byDay(21, 31)), pay: days(15, 15, 3200) },
-    // gone on the 10th, and hired anew in January
+    // this worker left on the 10th, and was hired anew in January
     { name: '李', job: 'maker', since: december(35), came: byDay(1, 10).concat(byDay(35, 35)), pay: days(9, 9, 2000) },
     // sellers stand on the attendance sheet of their own department alone
     { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), pay: days(27, 27, 9000) },

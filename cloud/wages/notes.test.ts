@@ -77,7 +77,7 @@ test('only people who are paid for days on which they were not there are named, 
   const people: (Person & { paid: number; says?: string })[] = [
     { name: '常', came: punchesOn(all), paid: 6000 },
     { name: '沈', came: punchesOn([3, 4]), paid: 6000, says: '开工27天，出勤2天，按整月计薪' },
-    // he has come back after months, and his staff record is still the old one
+    // this worker has come back after months, and his staff record is still the old one
     { name: '孙', came: punchesOn(workdays(21, 31)), paid: 6000, says: '开工27天，出勤10天，按整月计薪' },
     { name: '方', came: without(9), paid: 6000, says: '开工27天，出勤26天，事假1天，按整月计薪' },
     { name: '许', came: without(14, 15, 16), paid: 6000 },
@@ -85,10 +85,10 @@ test('only people who are paid for days on which they were not there are named, 
     { name: '郑', came: [], isOnLongLeave: true, paid: 6000, says: '开工27天，出勤0天，长假27天，按整月计薪' },
     { name: '秦', came: punchesOn(workdays(10, 31)), since: december(10), paid: 4400 },
     { name: '钱', came: punchesOn(workdays(-20, 18)), left: true, paid: 3600 },
-    // one works from Monday to Friday, the other on three days a week
+    // one worker comes from Monday to Friday, the other on three days a week
     { name: '白', came: punchesOn(workdays(1, 31, [1, 2, 3, 4, 5])), paid: 6000 },
     { name: '辛', came: punchesOn(workdays(1, 31, [1, 3, 5])), paid: 6000 },
-    // worked on a Sunday, too
+    // this worker has also come on a Sunday
     { name: '古', came: punchesOn([...all, 13]), paid: 6000 },
   ]
   const { store, idOf, saveSheet, settle } = await firm(people)
@@ -267,7 +267,7 @@ test('a user who pays a person twice for a month is asked about him alone', asyn
 
 test('a worker reads what he was paid for a settled month, and what he may expect for others', async () => {
   const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
-    // by his staff record he was hired on the 7th, after a week off
+    // by his staff record this worker was hired on the 7th, after a week off
     { name: '周', since: december(7), came: [...days(-3, 0), ...days(7, 31)] },
     ...['常', '沈', '罗', '方', '许'].map((name) => ({ name })),
   ])

@@ -140,7 +140,7 @@ test('a pay run needs the month’s attendance sheet, and has everybody who has 
     // a later sheet of another department has its own people only
     { sid: 'newer', productId: 's', bubbDays: 14 },
   )
-  // he does not punch, was paid for March, and has left since: he may have worked in April
+  // this worker does not punch, was paid for March, and has left since: he may have worked in April
   await store('T_salary', { _id: 'march', salaryDate: march31() })
   await store(
     'T_salaryDetail',

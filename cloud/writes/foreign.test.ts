@@ -166,7 +166,7 @@ test('a user whose deletions write much before they fail has to wait after some'
   await insert(world.db, 'T_outProduct', [{ _id: 'used', gid, uid: person.uid, used: 1 }])
   const erase = (...ids: string[]) => person.ask('T_outProduct', 'ShanChu', { matchObj: { _id: { $in: ids }, gid } })
   for (let at = 0; at <= 25; at++) await expect(erase('used')).rejects.toThrow('已经被使用')
-  // also what a failed deletion has written counts towards the most that a user may write in a day
+  // the bytes that a failed deletion has written also count for what a user may write in a day
   const sum = sql`select bytes from write_space where uid = ${person.uid}::text`
   const written = async () => (await world.db.query<{ bytes: number }>(sum))[0]!.bytes
   const bytesBefore = await written()

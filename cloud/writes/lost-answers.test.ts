@@ -102,7 +102,7 @@ test('a user gets no answer about a record that he may not change', async () => 
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
   await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
   const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids
-  // he reuses the key of a change in his other firm, in the hope that the answer shows him the boss's record
+  // the user repeats the key of a change in his other firm, in the hope that the answer shows the boss's record
   const ways = [adding(tbname), posting(tbname)].flatMap((save) => [true, undefined].map((asks) => ({ save, asks })))
   for (const { save, asks } of ways) {
     const sent: Doc = save({ supplier: '白鹭', supplier_fid: 'c', detail: [], [GENERATED_KEY]: ['remark'] })

@@ -33,7 +33,7 @@ test('a person with a new number keeps his punches, and gets none of a colleague
   await change(me, { jobNum: '0500', name: '罗' })
   const numbers = (await find(world.db, 'T_attData', {})).map(({ jobNum }) => String(jobNum)).sort()
   expect(numbers).toEqual(['0500', '0500', '112', '112', '113'])
-  // the form was opened before he got his new number
+  // the form was opened before the worker got his new number
   const { id } = await boss.ask('T_attData', 'TianJia', { contentObj: punch('0112', { jobNum_fid: me }) })
   expect(await world.stored('T_attData', id!)).toMatchObject({ jobNum: '0500' })
 })

@@ -101,7 +101,7 @@ test.each<[name: string, str: unknown, more: Partial<CheckParameters>, expected:
   ['chineseToPinYin', 'A1公司。 绿', {}, 'A1GongSiLv'],
   ['chineseToInitials', 'A1公司', {}, 'AGS'],
   ['chineseToInitials', 'abc', {}, ''],
-])('%s of %j with %j: %j', async (name, str, more, expected) => {
+])('the check %s says of %j with %j: %j', async (name, str, more, expected) => {
   const answer = await run(name, { str, ...more })
   const isResult = typeof answer === 'object'
   expect(isResult ? answer.result || answer.msg : answer).toBe(expected)
@@ -135,7 +135,7 @@ test.each([
   ['calDayHour', { startTime: chinaTime(2025, 6, 5), endTime: chinaTime(2025, 6, 7) - 1000 }, '2天'],
   ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9, 0, 17), endTime: chinaTime(2025, 6, 10, 9) }, '5天'],
   ['calDayHour', { startTime: 5000, endTime: 5000 }, ''],
-])('%s gives %j as data %j', async (name, given, data) => {
+])('%s makes of %j the value %j', async (name, given, data) => {
   expect((await run(name, given as Partial<CheckParameters>)).data).toBe(data)
 })
 
@@ -150,7 +150,7 @@ test.each([
   ],
   ['guide', { condition: 3 }, '获取失败，只有3条记录'],
   ['guide', {}, '获取失败，只有3条记录'],
-])('%s of %j refuses: %s', async (name, given, msg) => {
+])('%s refuses %j and says: %s', async (name, given, msg) => {
   expect(await run(name, given as Partial<CheckParameters>)).toMatchObject({ result: false, msg })
 })
 

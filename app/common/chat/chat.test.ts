@@ -59,7 +59,7 @@ afterEach(async () => {
 
 const friendOf = (nickname_fid: string): Doc => ({ _id: `${nickname_fid}!`, nickname_fid, uid: 'me', log: [] })
 
-/** The app starts, with the friends that the phone has stored if none are given. */
+/** Starts the app with these friends, or with those that the phone has stored. */
 function start(friends?: Doc[]) {
   forgetUser()
   da.uid = 'me'

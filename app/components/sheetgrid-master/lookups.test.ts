@@ -46,7 +46,7 @@ test('a search without hits offers to add the record, a failed one does not', as
   ])
   call.mockRejectedValueOnce(new Error('offline'))
   expect(await search(fa, column, '林')).toBeUndefined()
-  // without an answer it does not say that there is no such record
+  // without an answer the sheet does not say that there is no such record
   call.mockRejectedValueOnce(new Error('offline'))
   await expect(idByName(fa, column, '林')).rejects.toBe(false)
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }] } })
