@@ -1,4 +1,4 @@
-/** Prints a company's print jobs in the console: node scripts/print-terminal.js 13000000001 vesko-admin */
+/** Shows a company's print jobs in the developer's console: node scripts/print-terminal.js 13000000001 vesko-admin */
 import { runnerImport } from 'vite'
 
 const { startTerminal } = (await runnerImport('./scripts/terminal/index.ts', { logLevel: 'error' })).module

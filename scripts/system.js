@@ -1,4 +1,4 @@
-/** What `prepare.js` asks about the machine before any package is installed. */
+/** Checks the machine for `prepare.js`, before any package is installed. */
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'

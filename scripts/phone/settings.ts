@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 
-/** What each firm sets for its own packages, by environment variables. */
+/** The settings of a firm for its own packages, from environment variables. */
 export interface Settings {
   /** SERVER: where the back end is. Phones let a packed app speak only to addresses with https. */
   server: string

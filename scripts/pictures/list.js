@@ -1,4 +1,4 @@
-/** The build draws the app's icons as SVG from Tabler's (`!`: the filled ones), by the file names in stored records. */
+/** The app's icons, by the file names in stored records. The build draws them from Tabler's (`!`: the filled ones). */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'
@@ -46,7 +46,7 @@ export const icons = [
     },
   },
 
-  // its tool drawer
+  // the tool drawer of the top bar
   {
     look: plain,
     files: {

@@ -1,4 +1,4 @@
-/** Stands in for the program on a company's PC that prints what the app orders. It signs in like a user. */
+/** Stands in for the program on a company's PC that prints what the app orders, for developers and tests. */
 import { WebSocket } from 'ws'
 import type { Doc } from '#model/request.ts'
 import { BEHIND_ADDRESS, SOCKET } from '#model/socket.ts'
