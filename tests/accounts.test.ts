@@ -15,7 +15,7 @@ const LOGIN = `${PAGES}/login/login`
 
 const NEW_PASSWORD = 'Kq7-vertr-94x-Luwpe'
 
-const at = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
+const expectPage = ({ route }: Phone, wanted: string) => expect.poll(route).toBe(wanted.slice(1))
 const agree = async ({ dialog, answer }: Phone) => {
   await dialog().waitFor()
   await pauseToRead()
@@ -42,11 +42,11 @@ async function registerInWeakNetwork(mine: Phone, mobile: string, password: stri
   await tap('注册')
   await mine.says('注册成功')
   await agree(mine)
-  await at(mine, PROFILE)
+  await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 }
 
-/** The request arrives, but its answer gets lost. */
+/** Sends a request that arrives, but whose answer gets lost. */
 async function loseOneAnswer({ page }: Phone, name: string, ask: () => Promise<unknown>, words?: RegExp) {
   const reconnect = await loseAnswers(page, `**/fn/${name}`, words)
   const lost = page.waitForEvent('requestfailed', (request) => request.url().endsWith(`/fn/${name}`))
@@ -55,7 +55,7 @@ async function loseOneAnswer({ page }: Phone, name: string, ask: () => Promise<u
   reconnect()
 }
 
-/** Signs in with this token in another window, or signs out without one. Resolves the token from before. */
+/** Signs in with this token in another window, or signs out if it is empty. Returns the earlier token. */
 const inAnotherWindow = (page: Page, token: string) =>
   page.evaluate((now) => {
     const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow!
@@ -71,9 +71,9 @@ async function signIn(mine: Phone, username: string, password: string) {
 }
 
 async function signInAgain(mine: Phone, username: string, password: string) {
-  await at(mine, LOGIN)
+  await expectPage(mine, LOGIN)
   await mine.signIn({ username, password })
-  await at(mine, SETTINGS)
+  await expectPage(mine, SETTINGS)
   await mine.open(PROFILE)
   await mine.shown().getByText(username).waitFor()
 }
@@ -87,8 +87,8 @@ async function closeAccount(mine: Phone, mobile: string) {
   await tap('确定注销')
   await dialog().getByText('账号申诉').waitFor()
   await agree(mine)
-  // the settings need a sign-in, which he no longer has
-  await at(mine, LOGIN)
+  // the settings need a sign-in, and this user is no longer signed in
+  await expectPage(mine, LOGIN)
 }
 
 async function readThatAccountIsBack(mine: Phone) {
@@ -113,23 +113,23 @@ test('a user registers, changes his number and his password, and signs in with t
   await typeCode(mine, mobile)
   await tap('注册')
   await agree(mine)
-  await at(mine, PROFILE)
+  await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
-  // he signs in by this number: a code proves that the new one is his, too
+  // users sign in by their number: a code proves that the new one belongs to this user, too
   mobile = '13700000003'
   await shown().getByText('城市：').tap()
   await mine.field('telphone').getByRole('textbox').fill(mobile)
   await tap('保存')
   await typeCode(mine, mobile, page.locator('.prove-phone'))
   await page.locator('.prove-phone').getByRole('button', { name: '确定' }).tap()
-  await at(mine, PROFILE)
+  await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
   await tap('退出登录')
   await tap('登陆/注册')
   await mine.signIn({ username: mobile, password: 'first-one' })
-  await at(mine, PROFILE)
+  await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
   const other = await phone(office.server.address)
@@ -147,7 +147,7 @@ test('a user registers, changes his number and his password, and signs in with t
 
   await other.page.getByRole('tab', { name: '工作台' }).tap()
   await other.page.getByRole('tab', { name: '我的' }).tap()
-  await at(other, `${PAGES}/login/login`)
+  await expectPage(other, `${PAGES}/login/login`)
   await other.signIn({ username: mobile, password: 'first-one' })
   await other.says('手机号或密码错误')
   await other.signIn({ username: mobile, password: NEW_PASSWORD })
@@ -193,7 +193,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
 
   await shown().getByText('设置').tap()
   await shown().getByText('注销账号').tap()
-  await at(mine, `${PAGES}/destruction/destruction`)
+  await expectPage(mine, `${PAGES}/destruction/destruction`)
   await typeCode(mine, mobile)
   await tap('确定')
   await mine.button('确定注销').waitFor()
@@ -225,9 +225,9 @@ test('a user closes his account in a weak network, and gets it back', async () =
   await page.clock.runFor(3000)
   await page.clock.resume()
   await agree(mine)
-  await at(mine, SETTINGS)
+  await expectPage(mine, SETTINGS)
 
-  await at(mine, LOGIN)
+  await expectPage(mine, LOGIN)
   await mine.signIn({ username: mobile, password: 'my-secret' })
   await mine.says('手机号或密码错误')
   await tap('账号申诉')
@@ -262,12 +262,12 @@ test('a user who has closed his account and registers again gets his account and
     await tap('注册')
   }
   await fill('my-secret')
-  await at(mine, PROFILE)
+  await expectPage(mine, PROFILE)
   await agree(mine)
   await tap('创建组织')
   await mine.input('groupname').fill('青木工坊')
   await tap('保存')
-  await at(mine, PROFILE)
+  await expectPage(mine, PROFILE)
   await closeAccount(mine, mobile)
 
   await fill('new-secret')
@@ -275,7 +275,7 @@ test('a user who has closed his account and registers again gets his account and
   await dialog().getByText('有一个已注销的账号').waitFor()
   await page.goBack()
   await dialog().waitFor({ state: 'hidden' })
-  await at(mine, `${PAGES}/register/register`)
+  await expectPage(mine, `${PAGES}/register/register`)
   await tap('注册')
   await dialog().getByText('有一个已注销的账号').waitFor()
   await answer('找回原账号')
@@ -305,7 +305,7 @@ const FIRM = '竹月书屋'
 
 async function toTab(mine: Phone, name: string, wanted: string) {
   await mine.page.getByRole('tab', { name }).tap()
-  await at(mine, wanted)
+  await expectPage(mine, wanted)
 }
 
 test.each([
@@ -318,17 +318,20 @@ test.each([
       await toTab(mine, '工作台', WORKBENCH)
     },
   ],
-])('user %s, taken on while he looks at the workbench, finds his firm as soon as he %s', async (mobile, _, looks) => {
-  const { mine } = office
-  await registerInWeakNetwork(mine, mobile, 'my-secret')
-  await toTab(mine, '工作台', WORKBENCH)
-  await mine.shown().getByText('您还没有组织').waitFor()
-  await takeOn(mobile)
-  await looks(mine)
-  await findFirm(mine)
-})
+])(
+  'a user (%s) who is hired while he looks at the workbench finds his firm as soon as he %s',
+  async (mobile, _, looks) => {
+    const { mine } = office
+    await registerInWeakNetwork(mine, mobile, 'my-secret')
+    await toTab(mine, '工作台', WORKBENCH)
+    await mine.shown().getByText('您还没有组织').waitFor()
+    await takeOn(mobile)
+    await looks(mine)
+    await findFirm(mine)
+  },
+)
 
-test('a user who is taken on before he first opens the workbench finds his firm there', async () => {
+test('a user who is hired before he first opens the workbench finds his firm there', async () => {
   const { mine } = office
   const mobile = '13700000008'
   await registerInWeakNetwork(mine, mobile, 'my-secret')

@@ -9,8 +9,8 @@ const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
-/** Goods get dates an hour ago, later in each test: lists then show the goods of the current test first. */
-const began = Date.now() - 4e6
+/** Each test dates its goods from this time, and later than the test before: lists show the newest goods first. */
+const firstDate = Date.now() - 4e6
 
 const { cell, expectCell } = useSheet(office)
 const { press, type } = useKeys(office)
@@ -93,7 +93,7 @@ test('a user types prices row by row, and pastes one value into all marked cells
     name,
     unit: '张',
     unitPrice: 1,
-    register_date: began + 1e6 - n,
+    register_date: firstDate + 1e6 - n,
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
@@ -142,13 +142,13 @@ test('after eighty random edits the server has stored exactly what the user ente
     ...Object.fromEntries(fields.map((id, x) => [id, row[x]])),
     gid,
     classify: '杯',
-    register_date: began + 15e5 - n,
+    register_date: firstDate + 15e5 - n,
   }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
   await expectCell(0, 0).toBe('茶杯0')
 
-  // random, but the same in each run
+  // the edits are random, but the same in each run
   let seed = 7
   const any = (end: number) => (seed = (seed * 16_807) % 2_147_483_647) % end
   let [y, x] = [0, 1]
@@ -224,7 +224,7 @@ test('after eighty random edits the server has stored exactly what the user ente
 test('a user counts sixty articles with nothing but the keyboard of his phone', async () => {
   const { boss, mine } = office
   const goods = Array.from({ length: 60 }, (_, n) => ({ name: `电器${n}`, brand: '样品', existCount: n, buyPrice: 5 }))
-  const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: began + 2e6 - n }))
+  const contentObj = goods.map((one, n) => ({ gid, ...one, register_date: firstDate + 2e6 - n }))
   await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
   const counted = goods.map((one, n) => ({ ...one, existCount: String(100 + n * 7) }))
   await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
@@ -286,7 +286,7 @@ test('a user at a PC books deliveries, deletes one, and marks those of a custome
   const { page, shown, button, card, field, route } = mine
   const customers = ['木棉文具', '云朵烘焙', '橙子玩具']
   for (const nickname of customers) await boss.store('T_groupBook', { nickname, groupCode: nickname })
-  await boss.store('T_Product', { name: '礼盒', unitPrice: 10, isStatistics: '0', register_date: began + 3e6 })
+  await boss.store('T_Product', { name: '礼盒', unitPrice: 10, isStatistics: '0', register_date: firstDate + 3e6 })
   await mine.open('/pages/tabbar/tabbar-5/login/login')
   await shown().getByPlaceholder('请输入手机').click()
   await type(administrator.username)

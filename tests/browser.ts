@@ -33,12 +33,12 @@ export async function launch() {
   return { endpoint: server.wsEndpoint(), close: () => server.close() }
 }
 
-let own = ''
+let ownEndpoint = ''
 
 /** Starts a browser for this file: all others share one browser, and with it one clipboard. */
 export async function ownBrowser() {
   const browser = await launch()
-  own = browser.endpoint
+  ownEndpoint = browser.endpoint
   return browser.close
 }
 
@@ -95,7 +95,7 @@ export const pc = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1
 export async function phone(
   address: string,
   token = '',
-  endpoint = own || inject('browser'),
+  endpoint = ownEndpoint || inject('browser'),
   device = touchScreen,
 ): Promise<Phone> {
   const browser = await chromium.connect(endpoint)
@@ -117,7 +117,7 @@ export async function phone(
   const button = (name: string) => shown().getByRole('button', { name, exact: true })
   const field = (id: string) => shown().locator(`[data-field=${id}]`)
   const dialog = () => page.locator('.van-dialog:visible')
-  const made: Phone = {
+  const newPhone: Phone = {
     page,
     errors,
     open: (to) => page.goto(`/#${to}`),
@@ -134,9 +134,9 @@ export async function phone(
     input: (id) => field(id).locator('input, textarea').first(),
     finish: () => shown().locator('.form-foot button').tap(),
     async save() {
-      const form = await made.route()
-      await made.tap('保存')
-      await expect.poll(made.route).not.toBe(form)
+      const form = await newPhone.route()
+      await newPhone.tap('保存')
+      await expect.poll(newPhone.route).not.toBe(form)
     },
     says: (text) => expect.poll(() => page.evaluate('said()')).toContain(text),
     card: (text) => shown().locator('.record-card', { hasText: text }),
@@ -150,12 +150,12 @@ export async function phone(
       await button('登录').tap()
     },
     async close() {
-      phones.delete(made)
+      phones.delete(newPhone)
       await browser.close()
     },
   }
-  phones.set(made, TestRunner.getCurrentTest())
-  return made
+  phones.set(newPhone, TestRunner.getCurrentTest())
+  return newPhone
 }
 
 export type Files = Parameters<FileChooser['setFiles']>[0]
@@ -194,7 +194,7 @@ function storeToken(token: string) {
 
 const ANY = /^/
 
-/** Holds back the requests to an address that contain these words. Resolves a function that sends them. */
+/** Holds back the requests to an address that contain these words. Returns a function that sends them. */
 export async function holdRequests(page: Page, address: string, words = ANY) {
   let go = () => {}
   const free = new Promise<void>((resolve) => (go = resolve))
@@ -205,7 +205,7 @@ export async function holdRequests(page: Page, address: string, words = ANY) {
   return go
 }
 
-/** Requests that contain these words arrive, but their answers get lost. Resolves a function that ends this. */
+/** Requests that contain these words arrive, but their answers get lost. Returns a function that ends this. */
 export async function loseAnswers(page: Page, address: string, words = ANY) {
   let isWeak = true
   await page.route(address, async (route) => {
@@ -217,6 +217,6 @@ export async function loseAnswers(page: Page, address: string, words = ANY) {
   return () => void (isWeak = false)
 }
 
-/** Resolves when the page has drawn all that it has received so far. */
+/** Waits until the page has drawn all that it has received so far. */
 export const nextFrames = (page: Page) =>
   page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))')

@@ -6,7 +6,7 @@ import { useOffice } from './office.ts'
 
 const office = useOffice({ signedIn: false })
 
-/** Gives the clerk a chat with `count` messages, and resolves its address. */
+/** Gives the clerk a chat with `count` messages, and returns its address. */
 async function longChat(count: number, textOf = (n: number) => `第${n}句`, nickname_fid = '') {
   const item = (n: number) => ({ hasBeenSentId: `said${n}`, content: textOf(n), contentType: 1, createTime: n * 1000 })
   const log = Array.from({ length: count }, (_, n) => item(n))

@@ -22,7 +22,7 @@ beforeAll(async () => {
 })
 
 /** Random numbers between 0 and 1, the same ones for the same seed. */
-function chance(seed: number) {
+function randomNumbers(seed: number) {
   let state = seed
   return () => {
     state = (state + 0x6d2b79f5) | 0
@@ -77,12 +77,12 @@ test('despite lost requests, closed apps and a killed server each message arrive
   console.log(`To have this storm again: STORM=${seed}`)
   const texts = (name: string) => Array.from({ length: MESSAGES }, (_, n) => `${name}${n + 1}`)
   const names = ['老板', '店员']
-  const nextKill = chance(seed + 20)
+  const nextKill = randomNumbers(seed + 20)
   const kills = [0, 1].map((half) => Math.floor(((half + nextKill()) * MESSAGES) / 2))
   let restarted = Promise.resolve()
   const talk = async (phone: Phone, at: number) => {
-    const next = chance(seed + at)
-    await phone.page.route(/\/fn\//, disturb(chance(seed + 10 + at)))
+    const next = randomNumbers(seed + at)
+    await phone.page.route(/\/fn\//, disturb(randomNumbers(seed + 10 + at)))
     for (const [n, text] of texts(names[at]!).entries()) {
       await sendText(phone, text)
       if (!at && kills.includes(n)) restarted = restarted.then(() => office.server.restart('SIGKILL'))

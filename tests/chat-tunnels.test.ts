@@ -16,7 +16,7 @@ const office = useOffice({ signedIn: false })
 interface Talker {
   phone: Phone
   sent: string[]
-  /** What his partner has received from him. */
+  /** The messages that his partner has received from him. */
   arrived: () => Promise<string[]>
 }
 let talkers: Talker[]
@@ -48,7 +48,7 @@ beforeAll(async () => {
   return () => Promise.all(talkers.map(({ phone }) => phone.close()))
 })
 
-/** Only every third request arrives, and no answer. Resolves a function that brings the network back. */
+/** Only every third request arrives, and no answer. Returns a function that brings the network back. */
 async function enterTunnel({ page }: Phone) {
   let count = 0
   const lose = async (route: Route) => {

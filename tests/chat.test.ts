@@ -22,7 +22,7 @@ const LOGO = 'app/static/logo.png'
 const office = useOffice({ signedIn: false })
 let boss: Phone, clerk: Phone, tablet: Phone
 
-/** Their chat has a record in the boss's list (`ours`), and one in the clerk's (`theirs`). */
+/** The chat of boss and clerk has a record in the boss's list (`ours`), and one in the clerk's (`theirs`). */
 let ours: string, theirs: string
 
 beforeAll(async () => {
@@ -64,7 +64,7 @@ test('two friends write at once: every device shows each message once, each send
 })
 
 test('a picture and a voice message arrive, and can be seen and heard', async () => {
-  // he has just sent a message: the app ignores a fast second tap in the same place
+  // the user has just sent a message: the app ignores a fast second tap in the same place
   await pauseToRead()
   await sendPictures(boss, LOGO)
   const picture = clerk.shown().getByLabel('图片').locator('img')
@@ -99,7 +99,7 @@ test('a recording that a call interrupts is kept, and sent if its speaker agrees
   }
   await expect.poll(() => voices(clerk).count()).toBe(before + 1)
   await boss.page.reload()
-  // he has not answered whether to send the interrupted recording: the restarted app offers it again
+  // the user has not answered whether to send the interrupted recording: the restarted app offers it again
   await boss.shown().getByText('未发送，录音被打断').waitFor()
   await boss.tap('重新发送')
   await expect.poll(() => voices(clerk).count()).toBe(before + 2)
@@ -171,7 +171,7 @@ test('of three pictures the refused one is named and can be sent again; the othe
   )
   await boss.says('《二.png》发送失败，内容过长')
   await expect.poll(() => pictures.count()).toBe(before + 1)
-  // he opens the drawer for more, which stays open when the upload ends
+  // the user opens the drawer for more, which stays open when the upload ends
   await boss.tap('更多')
   goOn()
   await expect.poll(() => pictures.count()).toBe(before + 2)
@@ -253,7 +253,7 @@ test('a message that was unsent when the app closed is sent before those written
 })
 
 test('a message is sent in its writer’s name although another window has signed in another user', async () => {
-  // he writes before the phone learns that another user is signed in
+  // the user writes before the phone learns that another user is signed in
   const release = await holdRequests(boss.page, '**/fn/**')
   const other = await boss.page.context().newPage()
   await other.goto('/')

@@ -4,7 +4,7 @@ import type { Files, Phone } from './browser.ts'
 import { placeOf } from './hands.ts'
 import type { Visitor } from './office.ts'
 
-/** Enters a user in the friend list of `who` only. Resolves the record's id. */
+/** Enters a user in the friend list of `who` only. Returns the record's id. */
 export const befriend = (who: Visitor, { user }: Visitor): Promise<string> =>
   who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
 
@@ -28,7 +28,7 @@ export async function sendVoice(phone: Phone) {
   await tap('打字')
 }
 
-/** The finger still holds the button when this resolves. */
+/** Begins a voice message: the finger stays on the button until the test lifts it. */
 export async function startRecording({ page, shown, button, tap }: Phone) {
   if (await shown().getByRole('button', { name: '说话', exact: true }).isVisible()) await tap('说话')
   await page.mouse.move(...(await placeOf(button('按住 说话'))))

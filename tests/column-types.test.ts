@@ -18,8 +18,8 @@ const button = (on: Locator, name: string) => on.getByRole('button', { name, exa
 
 /** Milliseconds between the two taps of a double tap: each double tap takes the next of these times. */
 const APART = [150, 300, 450]
-let times = 0
-const twice = (target: Locator) => tapTwice(target, APART[times++ % APART.length])
+let doubleTaps = 0
+const twice = (target: Locator) => tapTwice(target, APART[doubleTaps++ % APART.length])
 
 const type =
   (text: string, letters = '') =>
@@ -52,7 +52,7 @@ interface Filling {
   /** The form's own column of this type. Without one, `open` adds a column to the form. */
   id?: string
   more?: Partial<Column>
-  /** Resolves the text that the field must show then, if it depends on the touch, as with a wheel. */
+  /** Fills the field, and returns the text that it must show if that depends on the touch, as with a wheel. */
   fill: (on: Locator) => Promise<string | void>
   stored: unknown
 }
@@ -122,13 +122,13 @@ const fillings: Record<string, Filling> = {
 }
 
 /** fields.test.ts fills pictures and files, vouchers.test.ts the lines of a delivery. */
-const elsewhere = ['cardArray', 'cardObj', 'file', 'image']
+const testedElsewhere = ['cardArray', 'cardObj', 'file', 'image']
 
 const idOf = (kind: string) => fillings[kind]!.id ?? `a_${kind}`
 const on = (kind: string) => shown().locator(`[data-field=${idOf(kind)}]`)
 
-const added = Object.keys(fillings).filter((kind) => !fillings[kind]!.id)
-const columns = added.map((kind) => col(idOf(kind), kind, kind, fillings[kind]!.more))
+const addedKinds = Object.keys(fillings).filter((kind) => !fillings[kind]!.id)
+const columns = addedKinds.map((kind) => col(idOf(kind), kind, kind, fillings[kind]!.more))
 const storedIn = (kinds: string[]) =>
   expect.objectContaining(Object.fromEntries(kinds.map((kind) => [idOf(kind), fillings[kind]!.stored])))
 
@@ -162,7 +162,7 @@ const readAll = async () => {
 }
 
 test('a user fills a field of every type by touch, and finds the record as he left it', async () => {
-  expect([...Object.keys(fillings), ...elsewhere].sort()).toEqual(
+  expect([...Object.keys(fillings), ...testedElsewhere].sort()).toEqual(
     readdirSync('app/fields', { withFileTypes: true })
       .filter((entry) => entry.isDirectory())
       .map(({ name }) => name)
@@ -197,7 +197,7 @@ test('a user fills the cells of a sheet by the same touches as the fields of a f
   const row = names.indexOf('员工')
   await slowDown(mine.page)
   // a cell offers the values of a dropdown as it does those of an autocomplete
-  const kinds = added.filter((kind) => kind !== 'dropdown')
+  const kinds = addedKinds.filter((kind) => kind !== 'dropdown')
   for (const kind of kinds) {
     const field = all.findIndex(({ id }) => id === idOf(kind))
     await cell(row, field).tap()

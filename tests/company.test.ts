@@ -17,7 +17,7 @@ test('a user marks open items as paid, and gets one receipt for each customer', 
   const { boss, mine } = office
   const { page, shown } = mine
   await open(`finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
-  // he chooses a customer by a long press, takes that back by a tap, and chooses another one
+  // the user chooses a customer by a long press, takes that back by a tap, and chooses another one
   await card('云朵烘焙').click({ delay: 700 })
   await card('云朵烘焙').tap()
   await shown().getByText('请选择').waitFor()
@@ -176,7 +176,7 @@ test('a request for leave or a loan that starts from the menu reaches the superi
     await open(`personnel/audit/List?id=${gid}&back=1`)
     await card(cause).waitFor()
   }
-  // he has entered no number of days: the form stores one day
+  // the clerk has entered no number of days: the form stores one day
   expect(await boss.first('T_holiday', { cause: '搬家' })).toMatchObject({ days: '1天' })
   const { boss_ids } = (await boss.first('T_audit', { uid: clerk.user._id, tbname: 'T_lendMoney' }))!
   expect(boss_ids).toEqual([...superiors.map(({ _id }) => _id), boss.user._id])

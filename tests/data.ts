@@ -21,11 +21,11 @@ const contents = {
   },
 }
 
-/** Resolves the folder with these data. The first file of tests that needs it makes it, and the others wait. */
+/** Returns the folder with these data. The first test file that needs them makes them, and the others wait. */
 export async function dataFor(content: keyof typeof contents): Promise<string> {
-  const made = `dist/.data/${formatDate(Date.now(), 'YYYY-MM-DD').data}`
-  await mkdir(made, { recursive: true })
-  const folder = `${made}/${content}`
+  const todaysFolder = `dist/.data/${formatDate(Date.now(), 'YYYY-MM-DD').data}`
+  await mkdir(todaysFolder, { recursive: true })
+  const folder = `${todaysFolder}/${content}`
   const unfinished = `${folder}-${inject('runId')}`
   while (!existsSync(folder)) {
     const isMine = await mkdir(unfinished).then(

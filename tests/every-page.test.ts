@@ -26,7 +26,7 @@ async function ownerIn({ tbname, tb_options, mainID = 'gid' }: TableData): Promi
 }
 
 interface Visit {
-  /** What the address needs after the `?` to open this form or list. */
+  /** Returns the part after the `?` in the address of this form or list. */
   option: (record: Doc, who: Visitor, table: TableData) => string | Promise<string>
   shows: string
   isUntitled?: boolean
@@ -35,7 +35,7 @@ interface Visit {
 const cards = '.record-card'
 const fields = '.field'
 
-/** By the name of the page's file. `lineVisits` and `special` have the exceptions. */
+/** The pages by the names of their files. `lineVisits` and `specialVisits` have the exceptions. */
 const visits: Record<string, Visit> = {
   List: { option: () => 'id=x', shows: cards },
   Edit: { option: ({ _id }) => `_id=${_id}`, shows: fields },
@@ -55,7 +55,7 @@ const visits: Record<string, Visit> = {
   },
 }
 
-/** For the lines of records: their list needs the id of the record, and their form gets the line from its form. */
+/** Pages for the lines of records: the list needs the id of the record, and the form gets the line from its form. */
 const lineVisits: Record<string, Visit> = {
   ...visits,
   List: { option: ({ sid }) => `ListSid=${sid}`, shows: cards },
@@ -64,7 +64,7 @@ const lineVisits: Record<string, Visit> = {
 
 const columnDesigner = 'pages/allocation'
 
-const special: Record<string, Visit> = {
+const specialVisits: Record<string, Visit> = {
   [`${columnDesigner}/Edit`]: { option: () => 'x', shows: '.settings h3' },
   [`${columnDesigner}/List`]: { option: () => 'x', shows: '.van-empty', isUntitled: true },
   [`${columnDesigner}/detail/List`]: { option: () => `id=${gid}`, shows: '.van-stepper' },
@@ -93,7 +93,7 @@ async function stopAt(route: string): Promise<Stop> {
   const [directory, name] = [route.slice(0, route.lastIndexOf('/')), route.slice(route.lastIndexOf('/') + 1)]
   const table: TableData = tableAt(directory) ?? { tbname: '' }
   const isOfLines = ownerOfLines({ route: directory, data: table })
-  const visit = special[route] ?? (isOfLines ? lineVisits : visits)[name]
+  const visit = specialVisits[route] ?? (isOfLines ? lineVisits : visits)[name]
   const [who, record] = visit ? await ownerIn(table) : [office.boss, {}]
   const option = (await visit?.option(record, who, table)) ?? 'x'
   return { route, who, address: `/#/${route}?${option}&back=1`, shows: visit?.shows, isUntitled: visit?.isUntitled }

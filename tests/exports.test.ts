@@ -37,7 +37,7 @@ test('a list becomes a spreadsheet with a row for each line, and document number
   expect(cells[0]!.slice(0, 3)).toEqual(['客户', '出库单号', '系列名称'])
   const own = cells.find(([name]) => name === customer)!
   expect(own).toEqual(expect.arrayContaining(['礼盒', '12', '样品罐', '白卡', '10*10', '个', '4', '3']))
-  // marked as text: a spreadsheet would show the number 123
+  // the cell is marked as text: a spreadsheet would otherwise show the number 123
   expect(rows.find((row) => row.includes(customer))).toMatch(/mso-number-format:'\\@'"[^>]*>000123/)
   await says('导出成功')
   expect(errors).toEqual([])
@@ -130,7 +130,7 @@ test('a visitor without an account can read a shared delivery until the link exp
     .toContain('000123')
   expect(await shown.getByText('77').count()).toBe(0)
 
-  // also goods of which he sees the name alone have a line to themselves
+  // goods of which the visitor sees only the name have a line of their own, too
   const [name, quantity] = await Promise.all(['火柴', '数量'].map((text) => shown.getByText(text).last().boundingBox()))
   expect(quantity!.y).toBeGreaterThan(name!.y + 10)
 

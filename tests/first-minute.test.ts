@@ -22,7 +22,7 @@ test('a new user who follows the buttons founds a company and books a delivery, 
   await pauseToRead()
   await answer('确定')
 
-  // without a company he sees the figures of a sample one
+  // without a company a user sees the figures of a sample one
   await page.getByRole('tab', { name: 'VZ' }).tap()
   await shown().getByText('仅供浏览').waitFor()
   await page.getByRole('tab', { name: '工作台' }).tap()

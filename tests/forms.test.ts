@@ -170,7 +170,7 @@ test('a founder who asks for leave is led to add himself to the staff first', as
   await finish()
   await expect.poll(() => field('supplier').getByRole('textbox').inputValue()).toBe('管理员')
   await expect.poll(() => field('days').getByRole('textbox').inputValue()).toBe('1天')
-  // the examples in the form are not stored as his papers
+  // the examples in the form are not stored as the founder's papers
   const none = { selfCertify: [], resume: [], skillCertify: [], payAccount: [] }
   expect(await office.boss.first('T_staff', { name: '管理员' })).toMatchObject(none)
 })
@@ -254,7 +254,7 @@ test('a form stores what the user typed: no defaults in old records, no guesses 
   await field('unitPrice').getByText('请只填数字').waitFor()
   expect(await first('T_Product', { _id })).toEqual(before)
 
-  // key by key: the form must not read 1,50 as 1.50 before the user has typed 1,500
+  // the user types key by key: the form must not read 1,50 as 1.50 before the user has typed 1,500
   await fillIn('unitPrice', '')
   await field('unitPrice').locator('input').pressSequentially('1,500元')
   await fillIn('unit', '')

@@ -13,17 +13,17 @@ const connectionTo = (page: Page) => {
   return sessions.get(page)!
 }
 
-/** Touches the page without waiting for it, as fingers do. `heard` resolves when the page has received all touches. */
+/** Touches the page without waiting for it, as fingers do. `arrived` waits until the page has received all touches. */
 async function fingerOn(page: Page) {
   const connection = await connectionTo(page)
-  const heard: Promise<unknown>[] = []
+  const arrivals: Promise<unknown>[] = []
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    void heard.push(connection.send('Input.dispatchTouchEvent', { type, touchPoints }))
+    void arrivals.push(connection.send('Input.dispatchTouchEvent', { type, touchPoints }))
   return {
     down: ([x, y]: Place) => touch('touchStart', { x, y }),
     move: ([x, y]: Place) => touch('touchMove', { x, y }),
     up: () => touch('touchEnd'),
-    heard: () => Promise.all(heard),
+    arrived: () => Promise.all(arrivals),
   }
 }
 
@@ -42,7 +42,7 @@ export async function tapAt(page: Page, place: Place, times = [0]) {
     finger.down(place)
     finger.up()
   }
-  await finger.heard()
+  await finger.arrived()
 }
 
 /** A double tap, whose second tap hits what the first one has opened. */
@@ -56,13 +56,13 @@ export async function drag(page: Page, from: Place, to: Place, time = 0) {
   for (let step = 1; step <= steps; step++) {
     if (time) await pause(time / steps)
     finger.move([from[0] + ((to[0] - from[0]) * step) / steps, from[1] + ((to[1] - from[1]) * step) / steps])
-    if (!time) await finger.heard()
+    if (!time) await finger.arrived()
   }
   finger.up()
-  await finger.heard()
+  await finger.arrived()
 }
 
-/** For `expect.poll`, since a busy browser may ignore a pull: pulls the page down, and resolves what `read` finds. */
+/** For `expect.poll`, since a busy browser may ignore a pull: pulls the page down, and returns what `read` finds. */
 export const pullAndRead =
   <Read>(page: Page, read: () => Read) =>
   async () => {
@@ -74,7 +74,7 @@ export const pullAndRead =
 export async function swipeAndTap(page: Page, row: Locator, name: string) {
   let timeout = 1500
   const isTapped = async () => {
-    // a busy phone needs more each time
+    // a busy phone gets more time at each attempt
     timeout *= 2
     await row.tap({ trial: true })
     const { x, y, width } = (await row.boundingBox())!
@@ -109,7 +109,7 @@ export const valueAtStop = (wheel: Locator) =>
     return list.children[Math.round(rowsAboveChosen - y! / height)]!.textContent
   })
 
-/** Throws a wheel up, or down if `way` is negative, and resolves the value on which it will stop. */
+/** Throws a wheel up, or down if `way` is negative, and returns the value on which it will stop. */
 export async function throwWheel(wheel: Locator, way: number) {
   const { x, y, width, height } = (await wheel.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]

@@ -16,7 +16,7 @@ const amounts = (records: Doc[]) => total(records.map(({ dueAmount, amount }) =>
 const tile = ({ shown }: Phone, title: string) => shown().locator('.report-tiles > *', { hasText: `${title}:` })
 const valueOf = async (phone: Phone, title: string) =>
   (await tile(phone, title).textContent())!.replace(`${title}:`, '').trim()
-/** When the app starts again, it draws the charts from them. */
+/** The figures that the phone has stored: when the app starts again, it draws the charts from them. */
 const storedCharts = ({ page }: Phone): Promise<Doc> =>
   page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
 

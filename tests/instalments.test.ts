@@ -4,7 +4,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-const closed = () => expect.poll(office.mine.route).not.toContain('/Edit')
+const waitUntilClosed = () => expect.poll(office.mine.route).not.toContain('/Edit')
 
 test('after a part payment the user is told what is left, and sees it on every list and form', async () => {
   const { boss, mine } = office
@@ -30,7 +30,7 @@ test('after a part payment the user is told what is left, and sees it on every l
   await fillIn('names', '首付')
   await tap('保存')
   await says('还差2500，仍列为未结')
-  await closed()
+  await waitUntilClosed()
 
   await open(`${GROUP}/finance/inMoney/ListNoEnd?NoEndId=${gid}&back=1`)
   await expect.poll(() => card(supplier).first().textContent()).toContain('未结总额:2500')
@@ -78,7 +78,7 @@ test('after a part of the pieces is booked to a worker, the next booking begins 
   await command('确定')
   await tap('保存')
   await says('还差900，仍列为未结')
-  await closed()
+  await waitUntilClosed()
   await expect.poll(() => card('提袋').first().textContent()).toContain('1500（未结900）')
   await beginWork('900')
   expect(mine.errors).toEqual([])

@@ -7,8 +7,8 @@ import { useKeys } from './sheets.ts'
 const office = useOffice()
 
 const { press, type } = useKeys(office)
-/** Runs in the page. Resolves when an element has finished its animation. */
-const arrived = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
+/** Runs in the page, and waits until an element has finished its animation. */
+const animationEnd = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
 const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)
 
 async function reach(target: Locator) {
@@ -132,7 +132,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
   await question.waitFor()
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
-  await question.evaluate(arrived)
+  await question.evaluate(animationEnd)
   expect(await barriers(page, '.van-popup')).toEqual([])
   await press('Escape')
   await isBack(button('返回'))

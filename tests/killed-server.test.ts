@@ -11,7 +11,7 @@ let server: Server
 beforeAll(async () => void (server = await openServer()))
 afterAll(() => server.close())
 
-/** Kills the server when users have done enough. Fails at once if it refuses a request of theirs before. */
+/** Kills the server when `done` has passed `count`. Fails at once if the server refuses a user before. */
 async function killWhenAbove(count: number, done: () => number, users: Promise<never>[]) {
   const kill = async () => {
     await expect.poll(done).toBeGreaterThan(count)

@@ -1,4 +1,4 @@
-/** Four weeks of a workshop, which are also kept in a book on paper: here `debts`, `jobs`, `cash` and `made`. */
+/** Four weeks of a workshop, which are also kept in a book on paper: here `debts`, `jobs`, `cash` and `pieceWork`. */
 import { beforeAll, expect, test, vi } from 'vitest'
 import { difference, round, sum, toNumber } from '#model/amount.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
@@ -24,7 +24,7 @@ import { insert } from '#cloud/store/index.ts'
 import { Office } from '#cloud/posting/testing.ts'
 import { testServer } from '#cloud/testing.ts'
 
-/** The app's requests go to the server's code directly. */
+/** The app's requests call the server's code directly, without a network. */
 const server = vi.hoisted(() => ({ ask: async (_: Datar): Promise<any> => undefined }))
 vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
@@ -62,7 +62,7 @@ const debts: Debt[] = []
 const jobs: Job[] = []
 const cash = { customer: 0, supplier: 0 }
 /** For each worker, the selling price of the pieces that he has made. */
-const made: Record<string, number> = {}
+const pieceWork: Record<string, number> = {}
 
 let office: Office
 beforeAll(async () => {
@@ -98,9 +98,9 @@ async function open(page: string, option: string, id = office.gid): Promise<List
 
 const debtsOn = (side: Side, partner?: string) =>
   debts.filter((one) => one.side === side && (!partner || one.partner === partner))
-/** What is still due: less than 0 if the workshop owes the customer. */
-const left = ({ due, paid }: Debt) => (due > 0 ? Math.max(difference(due, paid), 0) : difference(due, paid))
-const openOnes = (side: Side, partner?: string) => debtsOn(side, partner).filter((one) => left(one) !== 0)
+/** Less than 0 if the workshop owes the customer. */
+const stillDue = ({ due, paid }: Debt) => (due > 0 ? Math.max(difference(due, paid), 0) : difference(due, paid))
+const openDebts = (side: Side, partner?: string) => debtsOn(side, partner).filter((one) => stillDue(one) !== 0)
 const total = (numbers: number[]) => sum(...numbers)
 const jobsWithoutWorker = () => jobs.filter(({ pieces, done, isUnpaid }) => !isUnpaid && done < pieces)
 
@@ -109,22 +109,22 @@ async function checkAgainstPaper() {
   const tile = (title: string) => total(figures.sums[title] ?? [])
   for (const side of ['customer', 'supplier'] as const) {
     const { page } = sides[side]
-    const partners = [...new Set(openOnes(side).map(({ partner }) => partner))]
+    const partners = [...new Set(openDebts(side).map(({ partner }) => partner))]
     const expected = partners.map((partner) => {
-      const open = openOnes(side, partner)
-      return [partner, total(open.map(left)), open.length]
+      const open = openDebts(side, partner)
+      return [partner, total(open.map(stillDue)), open.length]
     })
     const summary = await open(page, 'NoEndId')
     expect(summary.tbData.map((row) => [row.supplier, row.dueAmount, row.p_ids]).sort()).toEqual(expected.sort())
-    const all = total(openOnes(side).map(left))
+    const all = total(openDebts(side).map(stillDue))
     expect(summary.countedSums).toMatchObject({ count: partners.length, summation: all })
     for (const partner of partners) {
       const items = await open(page, 'supplierId', partner)
-      const ofHis = openOnes(side, partner).map((one) => [one.names, left(one)])
+      const ofHis = openDebts(side, partner).map((one) => [one.names, stillDue(one)])
       expect(items.tbData.map((row) => [row.names, leftOf(row, 'dueAmount')]).sort()).toEqual(ofHis.sort())
       expect(items.countedSums).toMatchObject({
         count: ofHis.length,
-        summation: total(openOnes(side, partner).map(left)),
+        summation: total(openDebts(side, partner).map(stillDue)),
       })
     }
     expect(tile(side === 'customer' ? '未收' : '未付')).toBe(all)
@@ -134,7 +134,7 @@ async function checkAgainstPaper() {
   const balance = tilesOf(home.mainData, figures).find(({ title }) => title === '结余')
   expect(balance?.val).toBe(`${difference(round(cash.customer, 0), round(cash.supplier, 0))}元`)
   const output = figures.output!.map(({ name, data }) => [name, total(data)])
-  expect(Object.fromEntries(output)).toEqual(made)
+  expect(Object.fromEntries(output)).toEqual(pieceWork)
 
   const work = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
   const pieces = jobsWithoutWorker().map((one) => [one.names, one.pieces - one.done])
@@ -150,8 +150,8 @@ async function checkAgainstPaper() {
   await counted
   expect(Object.fromEntries(tiles.map(({ cnName, count }) => [cnName, count]))).toEqual({
     未结计件: pieces.length,
-    应收汇总: openOnes('customer').length,
-    应付汇总: openOnes('supplier').length,
+    应收汇总: openDebts('customer').length,
+    应付汇总: openDebts('supplier').length,
   })
 }
 
@@ -182,14 +182,14 @@ async function pay(names: string, amount?: number, discount = 0) {
   const debt = debtOf(names)
   const form = await receiptFor(debt)
   const [line] = form.record.detail
-  expect(toNumber(line.amount)).toBe(left(debt))
+  expect(toNumber(line.amount)).toBe(stillDue(debt))
   if (amount !== undefined) Object.assign(line, { unitPrice: amount, amount })
   form.record.discount = discount
   const paid = toNumber(line.amount)
   const { messages } = await office.save(sides[debt.side].money, form)
   debt.paid = sum(debt.paid, paid)
   cash[debt.side] = sum(cash[debt.side], paid, -discount)
-  expect(messages).toEqual(left(debt) ? [`还差${left(debt)}，仍列为未结`] : [])
+  expect(messages).toEqual(stillDue(debt) ? [`还差${stillDue(debt)}，仍列为未结`] : [])
   await checkAgainstPaper()
   return { form, paid, discount }
 }
@@ -208,7 +208,7 @@ async function work(name: string, names: string, pieces?: number) {
   const form = office.new({ supplier: name, supplier_fid: name, names, detail: [line] })
   await office.save('T_work', form)
   job.done += line.quantity
-  made[name] = sum(made[name], line.quantity * job.price)
+  pieceWork[name] = sum(pieceWork[name], line.quantity * job.price)
   await checkAgainstPaper()
 }
 
@@ -268,6 +268,6 @@ test('after each step of four weeks all lists, sums and badges are right', async
   await pay('板材')
   await pay('胶水', undefined, 10)
   await pay('提袋')
-  expect(openOnes('customer').map(({ names }) => names)).toEqual(['退差价'])
-  expect(openOnes('supplier')).toEqual([])
+  expect(openDebts('customer').map(({ names }) => names)).toEqual(['退差价'])
+  expect(openDebts('supplier')).toEqual([])
 })

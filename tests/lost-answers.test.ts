@@ -14,7 +14,7 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.dialog()
 
-/** After the next save there is no network; the save still `arrives`, or not. Resolves a function that ends this. */
+/** Cuts the network off after the next save, which still `arrives` or not. Returns a function that brings it back. */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false

@@ -23,7 +23,7 @@ export const GROUP = '/pages/tabbar/tabbar-5/group'
 export interface Visitor extends Session {
   find: (tbname: string, matchObj: Filter) => Promise<Doc[]>
   first: (tbname: string, matchObj: Filter) => Promise<Doc | undefined>
-  /** Stores a record of the company, and resolves its id. */
+  /** Stores a record of the company, and returns its id. */
   store: (tbname: string, record: Doc) => Promise<string>
   /** Saves a record of the company with its lines, as its form does. */
   save: (tbname: string, record: Doc) => Promise<Saved>

@@ -18,7 +18,7 @@ const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javas
 const folder = mkdtempSync(join(tmpdir(), 'packed-'))
 let mine: Phone
 
-/** Runs in the page, notes what the app `asked` the phone, and answers as a phone would. */
+/** Runs in the page: notes what the app has `asked` the phone, and answers as a phone would. */
 function imitate() {
   const answers: Record<string, unknown> = {
     'Device.getInfo': { model: 'Office Phone 3' },

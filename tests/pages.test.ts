@@ -4,24 +4,24 @@ import { GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-const at = (wanted: string) => expect.poll(office.mine.route).toBe(wanted.slice(1))
+const expectPage = (wanted: string) => expect.poll(office.mine.route).toBe(wanted.slice(1))
 
 test('the back key closes pages in their order, and covered pages stay as they were left', async () => {
   const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '工作台' }).click()
   await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
-  await at(`${GROUP}/structure/List`)
+  await expectPage(`${GROUP}/structure/List`)
   await shown().getByRole('button', { name: '搜索', exact: true }).click()
   await shown().getByRole('searchbox').fill('人事')
   await expect.poll(() => shown().locator('.record-card').count()).toBe(1)
   await shown().locator('.record-card').click()
-  await at(`${GROUP}/structure/Edit`)
+  await expectPage(`${GROUP}/structure/Edit`)
   await page.goBack()
-  await at(`${GROUP}/structure/List`)
+  await expectPage(`${GROUP}/structure/List`)
   expect(await shown().getByRole('searchbox').inputValue()).toBe('人事')
   await page.goBack()
-  await at('/pages/tabbar/tabbar-3/tabbar-3')
+  await expectPage('/pages/tabbar/tabbar-3/tabbar-3')
   // the first tab and this one: the closed pages are gone
   expect(await page.locator('.page').count()).toBe(2)
 })
@@ -29,7 +29,7 @@ test('the back key closes pages in their order, and covered pages stay as they w
 test('the back key closes a question, and leaves the form behind it open', async () => {
   const { page, shown, dialog } = office.mine
   await page.goto('/')
-  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
   await page.goto(`/#${GROUP}/structure/Edit?id=x&back=1`)
   const name = shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
   const question = dialog().getByText('数值错误')
@@ -39,7 +39,7 @@ test('the back key closes a question, and leaves the form behind it open', async
     await question.waitFor()
     await page.goBack()
     await question.waitFor({ state: 'hidden' })
-    await at(`${GROUP}/structure/Edit`)
+    await expectPage(`${GROUP}/structure/Edit`)
   }
 })
 
@@ -48,21 +48,21 @@ test('a user who goes forward to a closed page after a change of the tab comes b
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
   await shown().getByText('我的组织').click()
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
   await shown().getByRole('button', { name: '主页' }).click()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
   await page.getByRole('tab', { name: 'VZ' }).click()
-  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
   await page.goForward()
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
   await page.goBack()
-  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
 test('a user who taps another tab, and the present one before the other has loaded, stays where he is', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
   const release = await holdRequests(page, '**/assets/tabbar-3*')
   // two taps at once: a moment later the waiting sign would cover the second tab
   await page.getByRole('tab').evaluateAll((tabs: HTMLElement[]) => {
@@ -70,7 +70,7 @@ test('a user who taps another tab, and the present one before the other has load
   })
   release()
   await expect.poll(() => page.locator('.page').count()).toBe(2)
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
 test('the back key cancels a page that is still loading, and goes back', async () => {
@@ -82,41 +82,41 @@ test('the back key cancels a page that is still loading, and goes back', async (
   const release = await holdRequests(page, '**/assets/*')
   await record.click()
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
   release()
   await shown().getByText('设置').click()
-  await at('/pages/tabbar/tabbar-5/gear')
+  await expectPage('/pages/tabbar/tabbar-5/gear')
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
 test('after the phone has restarted the app at some page, back leads through the pages before it', async () => {
   const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-5/tabbar-5')
   await shown().getByText('我的组织').click()
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
   await shown().locator('.record-card').first().click()
-  await at(`${GROUP}/Edit`)
+  await expectPage(`${GROUP}/Edit`)
   await page.reload()
-  await at(`${GROUP}/Edit`)
+  await expectPage(`${GROUP}/Edit`)
   await shown().getByRole('button', { name: '返回' }).click()
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
   await page.goForward()
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
 })
 
 test('a user can go back from a page that was opened by its address', async () => {
   const { page, shown } = office.mine
   await page.goto('/#/pages/tabbar/tabbar-5/privacy/policyText')
   await shown().getByRole('button', { name: '返回' }).click()
-  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
   await page.goto('about:blank')
   await page.goto(`/#${GROUP}/structure/List?id=x&back=1`)
-  await at(`${GROUP}/structure/List`)
+  await expectPage(`${GROUP}/structure/List`)
   await shown().getByRole('button', { name: '返回' }).click()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
 test('a phone loads the files of a page only once', async () => {
@@ -151,9 +151,9 @@ test('a user who taps one page and then another gets the second, and does not wa
   await shown().getByText('我的组织').waitFor()
   const releaseSettings = await holdRequests(page, '**/assets/gear*')
   await tap('设置', '我的组织')
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
   releaseSettings()
 
   await shown().getByText('我的组织').click()
@@ -164,50 +164,50 @@ test('a user who taps one page and then another gets the second, and does not wa
   await tap(name!.trim(), '返回')
   await page.waitForRequest('**/assets/*')
   releaseFiles()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
 test('a tab that is opened by its address and fails to load leaves the user where he was', async () => {
   const { page, shown, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await shown().getByText('我的组织').click()
-  await at(`${GROUP}/List`)
+  await expectPage(`${GROUP}/List`)
   const before = page.url()
   await page.route('**/assets/tabbar-3*', (route) => route.abort())
   await open('/pages/tabbar/tabbar-3/tabbar-3')
   await page.getByText('加载失败').waitFor()
   await expect.poll(() => page.url()).toBe(before)
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/tabbar-5')
+  await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
 })
 
 test('a user who jumps forward over several pages is asked before his form is lost', async () => {
   const { page, shown, open } = office.mine
   await page.goto('/')
-  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
   const form = `${GROUP}/structure/Edit`
   for (const next of [form, '/pages/tabbar/tabbar-5/privacy/privacy', '/pages/tabbar/tabbar-5/privacy/policyText']) {
     await open(next === form ? `${next}?id=x&back=1` : next)
-    await at(next)
+    await expectPage(next)
   }
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/privacy/privacy')
+  await expectPage('/pages/tabbar/tabbar-5/privacy/privacy')
   await page.goBack()
-  await at(form)
+  await expectPage(form)
   const name = shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
   await name.fill('设计部')
   await page.evaluate(() => history.go(2))
   await page.getByRole('button', { name: '继续编辑' }).click()
-  await at(form)
+  await expectPage(form)
   expect(await name.inputValue()).toBe('设计部')
 })
 
 test('refusing the privacy policy with a double tap closes one page, also on a slow phone', async () => {
   const { page, open, button } = office.mine
   await page.goto('/')
-  await at('/pages/tabbar/tabbar-1/tabbar-1')
+  await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
   await open('/pages/tabbar/tabbar-5/login/login')
-  await at('/pages/tabbar/tabbar-5/login/login')
+  await expectPage('/pages/tabbar/tabbar-5/login/login')
   await open('/pages/tabbar/tabbar-5/privacy/privacy?contract=0')
   await button('拒绝').waitFor()
   await page.evaluate(() => {
@@ -218,10 +218,10 @@ test('refusing the privacy policy with a double tap closes one page, also on a s
     refusal.click()
     refusal.click()
   })
-  await at('/pages/tabbar/tabbar-5/login/login')
+  await expectPage('/pages/tabbar/tabbar-5/login/login')
   // by now a second step back would have happened
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
-  await at('/pages/tabbar/tabbar-5/privacy/policyText')
+  await expectPage('/pages/tabbar/tabbar-5/privacy/policyText')
   await page.goBack()
-  await at('/pages/tabbar/tabbar-5/login/login')
+  await expectPage('/pages/tabbar/tabbar-5/login/login')
 })

@@ -81,7 +81,7 @@ test('a user enters a delivery of everyday goods by eleven taps, and types only 
     await tap(card(name).getByRole('textbox'))
     await page.keyboard.insertText('5')
   }
-  // a tap on the card, beside its number box
+  // this tap hits the card, beside its number box
   await tap(card('卡片').getByRole('heading'))
   await tap(button('确定 3种 共11'))
   await card('数量：1').first().waitFor()

@@ -44,12 +44,12 @@ async function appoint(position_fid: string) {
 
 const OPENS_WORKBENCH = { 'look edit': '财务' }
 
-let made = 0
+let positions = 0
 
 /** The clerk gets a new position: he may see, add and edit records of these tables. */
 async function appointFor(names: string) {
   const permission = rights({ 'look add edit': names, ...OPENS_WORKBENCH })
-  await appoint(await office.boss.store('T_position', { jobName: `职位${++made}`, permission }))
+  await appoint(await office.boss.store('T_position', { jobName: `职位${++positions}`, permission }))
 }
 
 async function openEachTile({ page, shown, route }: Phone): Promise<string[]> {
@@ -89,12 +89,15 @@ test.each<[string, Record<string, string>, string[]]>([
   ['工人', { 请假: '查看 添加' }, ['请假']],
   ['会计', { 全部: '查看' }, everything],
   ['出纳', { 收款: '查看 添加', 付款: '查看 添加' }, ['收入', '应收汇总', '支出', '应付汇总']],
-])('%s: the workbench shows the tiles of his rights only, and each opens', async (jobName, ticks, tiles) => {
-  await appoint(await makePosition(jobName, ticks))
-  const his = await openWorkbench()
-  expect(await openEachTile(his)).toEqual(tiles.toSorted())
-  expect(await his.page.evaluate('allSaid()')).not.toContain('权限')
-})
+])(
+  '%s: a worker with this position finds on the workbench the tiles of his rights only, and each opens',
+  async (jobName, ticks, tiles) => {
+    await appoint(await makePosition(jobName, ticks))
+    const his = await openWorkbench()
+    expect(await openEachTile(his)).toEqual(tiles.toSorted())
+    expect(await his.page.evaluate('allSaid()')).not.toContain('权限')
+  },
+)
 
 test.each([
   ['应收汇总', 'T_outProduct', 'T_inMoney', '收款'],
@@ -104,7 +107,7 @@ test.each([
   const supplier = `云朵${done}`
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
   await boss.store(goods, { supplier, supplier_fid, names: '纸盒', amount: 80, dueAmount: 80, used: 0 })
-  // he may not change what was entered
+  // the cashier may not change what was entered
   const permission = rights({ 'look add': '收款 付款', ...OPENS_WORKBENCH })
   await appoint(await boss.store('T_position', { jobName: `出纳${done}`, permission }))
   const { page, shown, card, says } = await openWorkbench()

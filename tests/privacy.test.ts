@@ -4,15 +4,15 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 const papers = { selfCertify: [{ name: '身份证', certifyNmu: '440300' }], payAccount: [{ account: '6200' }] }
-let own: string, colleague: string
+let ownId: string, colleagueId: string
 
 beforeAll(async () => {
   const { change, first, store } = office.boss
   const { _id, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
-  own = _id
+  ownId = _id
   // the clerk still sees the lists that his position does not name, without their closed fields
   await change('T_position', position_fid, { permission: rights({ 'look add': '请假' }) })
-  await change('T_staff', own, papers)
+  await change('T_staff', ownId, papers)
   const person = {
     name: '韩梅',
     jobNum: '2001',
@@ -21,8 +21,8 @@ beforeAll(async () => {
     address: '一街',
     state: '1',
   }
-  colleague = await store('T_staff', { ...person, ...papers, files: [{ name: '身份证.jpg', path: '/empty-tx.png' }] })
-  for (const [supplier, supplier_fid] of Object.entries({ 体验用户: own, 韩梅: colleague })) {
+  colleagueId = await store('T_staff', { ...person, ...papers, files: [{ name: '身份证.jpg', path: '/empty-tx.png' }] })
+  for (const [supplier, supplier_fid] of Object.entries({ 体验用户: ownId, 韩梅: colleagueId })) {
     const work = { supplier, type: '自定义', names: '糊盒', supplier_fid, amount: 30, discount: 0, dueAmount: 30 }
     const sid = await store('T_work', work)
     await store('T_workDetail', { sid, name: '盒', quantity: 6, unitPrice: 5, amount: 30 })
@@ -44,7 +44,7 @@ test('a worker who may only ask for leave sees the contact data of a colleague, 
   for (const title of closedFields) expect(await titles()).not.toContain(title)
   expect(await shown().getByText('上传证件照片').count()).toBe(0)
 
-  await open(`${GROUP}/personnel/staff/Edit?_id=${own}&back=1`)
+  await open(`${GROUP}/personnel/staff/Edit?_id=${ownId}&back=1`)
   await expect.poll(() => typed('selfCertify')).toContain('440300')
   expect(await typed('payAccount')).toContain('6200')
 })
@@ -56,7 +56,7 @@ test('a worker who may only ask for leave sees the pay for his own piece work, a
   await card('韩梅').getByText('糊盒').waitFor()
   expect(await card('体验用户').textContent()).toContain('实额:30')
   expect(await card('韩梅').textContent()).not.toContain('实额')
-  // the plus says that the list holds amounts that he may not see
+  // the plus says that the list holds amounts that the worker may not see
   await shown().getByText('总额:30元+').waitFor()
   await card('韩梅').tap()
   await shown().locator('.field-line', { hasText: '数量' }).waitFor()

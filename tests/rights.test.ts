@@ -12,11 +12,11 @@ import { testServer } from '#cloud/testing.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: () => {} }))
 
-/** Not compared: tables with rights beyond their description, and the table `22222`, which has no records. */
-const differ = [...specialCollections, 'T_share', '22222']
+/** This test leaves out tables with rights beyond their description, and the table `22222`, which has no records. */
+const leftOut = [...specialCollections, 'T_share', '22222']
 const tables = places
   .map(({ route, data }) => ({ route, data, tbname: data.tbname.trim() }))
-  .filter(({ tbname, data }) => tbname && data.tb_options && !differ.includes(tbname))
+  .filter(({ tbname, data }) => tbname && data.tb_options && !leftOut.includes(tbname))
 
 test('pages offer each user exactly what the server allows him', async () => {
   const world = await testServer()

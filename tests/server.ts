@@ -21,39 +21,40 @@ export async function openServer(fill?: (folder: string) => Promise<void>): Prom
   const folder = mkdtempSync(join(tmpdir(), 'office-'))
   await fill?.(folder)
   const startAnywhere = () => start(folder, String(randomInt(...PORTS)))
-  let running = await startAnywhere().catch(startAnywhere)
+  let runningServer = await startAnywhere().catch(startAnywhere)
   const server: Server = {
-    address: running.address,
+    address: runningServer.address,
     async restart(signal) {
-      await running.stop(signal)
-      running = await start(folder, new URL(running.address).port)
+      await runningServer.stop(signal)
+      runningServer = await start(folder, new URL(runningServer.address).port)
     },
-    code: (mobile) => [...running.said().matchAll(/Code for (\d+): (\d+)/g)].findLast(([, to]) => to === mobile)?.[2],
+    code: (mobile) =>
+      [...runningServer.output().matchAll(/Code for (\d+): (\d+)/g)].findLast(([, to]) => to === mobile)?.[2],
     async close() {
-      await running.stop()
+      await runningServer.stop()
       rmSync(folder, { recursive: true, force: true })
     },
   }
   return server
 }
 
-/** Resolves when the server has said at which address it listens. Port 0 stands for any free port. */
+/** Starts the server, and waits until it prints its address. Port 0 stands for any free port. */
 export async function start(folder: string, port = '0') {
   const env = { ...process.env, DATA_DIR: folder, DATABASE_URL: '', PORT: port, NODE_ENV: '' }
   const server = spawn(process.execPath, ['dist/cloud/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))
-  let said = ''
+  let output = ''
   const address = await new Promise<string>((resolve, reject) => {
     server.stdout.on('data', (text) => {
-      said += text
-      const found = /http:\S+/.exec(said)
+      output += text
+      const found = /http:\S+/.exec(output)
       if (found) resolve(found[0])
     })
-    void ended.then(() => reject(new Error(`the server did not start: ${said}`)))
+    void ended.then(() => reject(new Error(`the server did not start: ${output}`)))
   })
   return {
     address,
-    said: () => said,
+    output: () => output,
     stop(signal?: NodeJS.Signals) {
       server.kill(signal)
       return ended

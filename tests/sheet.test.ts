@@ -49,7 +49,7 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
   await mine.shown().getByText('股东姓名FID').waitFor({ state: 'attached' })
   expect(await place()).toBe(before)
   await type(0, 5, '300')
-  // he saves while the sheet still computes the share
+  // the user saves while the sheet still computes the share
   await mine.tap('保存')
   const holding = { supplier: '松针纸业', supplier_fid: partner, fund_number: '300', investment_ratio: '1.0000' }
   await expect.poll(holdings).toMatchObject([holding])

@@ -63,7 +63,7 @@ test('a slow sign-in does not close the page that its user reads meanwhile', asy
 })
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
-  // a sign-in of its own, since signing out ends it on the server, too
+  // this test signs in anew, since signing out ends the sign-in on the server, too
   const mine = await (await signInTo(office.server.address, boss)).phone()
   const { page, open, route, shown } = mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')

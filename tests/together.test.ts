@@ -108,7 +108,7 @@ test('of two colleagues who enter the same customer, the second is told that he 
     const told = phone.page.waitForResponse((reply) => Boolean(reply.request().postData()?.includes('双喜')))
     await phone.input('nickname').fill('双喜')
     await phone.input('nickname').blur()
-    // the server has told him that the name is free
+    // the server has told this user that the name is free
     await told
   }
   await mine.finish()
@@ -202,7 +202,7 @@ test('two windows keep two drafts of a new delivery', async () => {
   await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
 })
 
-/** Gives the clerk another position, and resolves the one that he had. */
+/** Gives the clerk another position, and returns the one that he had. */
 async function givePosition(position_fid: string): Promise<string> {
   const { boss, clerk } = office
   const staff = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!

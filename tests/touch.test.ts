@@ -119,7 +119,7 @@ test.each([
 ])('a double tap that %s does not undo it', async (_, address, name, opened) => {
   const { page, open, button } = office.mine
   for (const apart of [150, 500]) {
-    // anew, so that the next page is still to be loaded
+    // the app starts anew, so that the next page is still to be loaded
     await page.goto('about:blank')
     await open(address)
     await button(name).first().waitFor()

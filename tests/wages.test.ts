@@ -16,14 +16,14 @@ const office = useOffice()
 const at = (day: number, hour: number, minute = 0) =>
   lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
 
-/** Milliseconds before the end of a month in which the tests wait: they settle the last month, which would change. */
-const SAFE = 300_000
+/** With fewer milliseconds left of a month the tests wait for the next one: they settle the month before. */
+const TOO_SHORT = 300_000
 const HAS_LEFT = '3'
 
 beforeAll(async () => {
   const { year, month } = chinaParts(now())
   const left = chinaTime(year, month + 1) - now()
-  if (left < SAFE) await pause(left)
+  if (left < TOO_SHORT) await pause(left)
 
   const { store, first, change } = office.boss
   const hidden = rights({ none: '考勤数据 考勤班次 待遇 其它待遇 记工' }).map(({ permission: none, ...entry }) => ({

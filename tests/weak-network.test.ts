@@ -46,8 +46,8 @@ async function weaken(page: Page) {
   return seen
 }
 
-/** Taps again, as users do when nothing has happened, and waits longer each time. */
-async function until(done: () => Promise<unknown>, step: () => Promise<unknown>) {
+/** Repeats a `step` until its result shows, as users do when nothing has happened, and waits longer each time. */
+async function repeatUntil(done: () => Promise<unknown>, step: () => Promise<unknown>) {
   const { page } = office.mine
   const isDone = () => done().catch(() => false)
   let wait = TAPS_AGAIN_AFTER
@@ -78,65 +78,65 @@ test('a user in a weak network stores everything once, and no page waits for eve
   const fillIn = (id: string, text: string) => input(id).fill(text)
   const isAt = (end: string) => async () => (await route())?.endsWith(end)
 
-  await until(isAt('/login'), () => open('/pages/tabbar/tabbar-5/login/login'))
-  await until(
+  await repeatUntil(isAt('/login'), () => open('/pages/tabbar/tabbar-5/login/login'))
+  await repeatUntil(
     async () => !(await isAt('/login')()),
     () => mine.signIn(administrator),
   )
 
-  await until(
+  await repeatUntil(
     async () => (await titles()).includes('礼盒'),
     () => open(`${GROUP}/production/product/List?id=${gid}&back=1`),
   )
   await tap('搜索')
-  await until(
+  await repeatUntil(
     async () => (await titles()).join() === '礼盒',
     () => shown().getByRole('searchbox').fill('礼'),
   )
 
-  await until(
+  await repeatUntil(
     () => field('supplier').isVisible(),
     () => open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`),
   )
-  await until(
+  await repeatUntil(
     () => card('白鹭茶行').isVisible(),
     () => field('supplier').click(),
   )
-  await until(
+  await repeatUntil(
     () => field('supplier').isVisible(),
     () => card('白鹭茶行').click(),
   )
-  await until(
+  await repeatUntil(
     () => card('礼盒').isVisible(),
     () => tap('增加明细'),
   )
   await card('礼盒').locator('.quantity-box .van-field input').fill('4')
-  await until(
+  await repeatUntil(
     () => field('names').isVisible(),
     () => tap('确定'),
   )
   await fillIn('names', '雨天')
-  await until(
+  await repeatUntil(
     async () => !(await isAt('/Edit')()),
     () => tap('保存'),
   )
 
   // a job number that another worker has is refused in this network, too
-  await until(
+  await repeatUntil(
     () => field('jobNum').isVisible(),
     () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),
   )
   await fillIn('name', '李雷')
   await fillIn('jobNum', '1002')
   await input('name').click()
-  await until(
+  await repeatUntil(
     async () =>
       (await boss.find('T_staff', { name: '李雷' })).length === 0 && (await page.getByText('重复').count()) > 0,
     () => tap('保存'),
   )
 
   const box = () => shown().getByLabel('消息', { exact: true })
-  await until(
+  await repeatUntil(
     () => box().isVisible(),
     () => open(`/pages/tabbar/tabbar-2/chat/chat?back=1&indexId=${chat}&str=x`),
   )
@@ -157,7 +157,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
 
 test('a form opens although any one request of its start is never answered', async () => {
   const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
-  /** Opens the form while the first request of a kind is `lost`. Resolves the kinds that were sent. */
+  /** Opens the form while the first request of a kind is `lost`. Returns the kinds that were sent. */
   const start = async (lost = '') => {
     const { page, close } = await office.clerk.phone()
     // no request times out: after a minute the form would open all the same

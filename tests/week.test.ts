@@ -72,10 +72,10 @@ async function deliver(clerk: Phone, { customer, names, quantity, discount }: De
   await clerk.input('names').fill(names)
   await clerk.tap('保存')
   if (discount > quantity * PRICE) await clerk.answer('确定')
-  await closed(clerk)
+  await waitUntilClosed(clerk)
 }
 
-const closed = (who: Phone) => expect.poll(who.route).not.toContain('/Edit')
+const waitUntilClosed = (who: Phone) => expect.poll(who.route).not.toContain('/Edit')
 
 async function settle(who: Phone, said: string) {
   await who.command('确定')
@@ -84,7 +84,7 @@ async function settle(who: Phone, said: string) {
   await who.answer('确定')
 }
 
-const paid = (customer: string) => {
+const markAsPaid = (customer: string) => {
   for (const one of paper) if (one.customer === customer) one.isPaid = true
 }
 
@@ -107,7 +107,7 @@ test('a clerk who may not see what the company pays books a week of deliveries, 
   await card(clerk, '周一一批').tap()
   await clerk.tap('全选')
   await settle(clerk, '收款完成！')
-  paid('木棉文具')
+  markAsPaid('木棉文具')
   await checkAgainstPaper(clerk)
   const receipt = { supplier: '木棉文具', amount: 99.45, dueAmount: 99.45 }
   expect(await boss.find('T_inMoney', { gid })).toMatchObject([receipt])
@@ -127,7 +127,7 @@ test('a clerk who may not see what the company pays books a week of deliveries, 
   await clerk.open(openItems('inMoney'))
   await card(clerk, '橙子玩具').click({ delay: 700 })
   await settle(clerk, '收款完成！')
-  paid('橙子玩具')
+  markAsPaid('橙子玩具')
   await checkAgainstPaper(clerk)
   expect(await boss.first('T_inMoney', { supplier: '橙子玩具' })).toMatchObject({ amount: 50, dueAmount: 50 })
 
