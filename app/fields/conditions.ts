@@ -1,4 +1,4 @@
-import { like, soughtIn } from '#app/common/request/search-text.ts'
+import { like, cleanSearchText } from '#app/common/request/search-text.ts'
 
 /** Makes the filter for one field of the search form. Undefined if the user has left it empty. */
 export type Condition = (value: unknown, upTo?: unknown) => unknown
@@ -6,7 +6,7 @@ export type Condition = (value: unknown, upTo?: unknown) => unknown
 export const isSet = (value: unknown) => value !== '' && value !== undefined && value !== null
 
 /** Finds the text anywhere in the field, in small or capital letters. */
-export const contains: Condition = (text) => (isSet(text) ? like(soughtIn(String(text))) : undefined)
+export const contains: Condition = (text) => (isSet(text) ? like(cleanSearchText(String(text))) : undefined)
 
 /** Finds a choice by its id, which some records hold as a text, and others as a number. "1" does not find "10". */
 export const exactly: Condition = (value) => {

@@ -5,9 +5,9 @@ import type { Reading } from './words.ts'
 
 const files = import.meta.glob<Reading>('./*/reading.ts', { eager: true, import: 'default' })
 
-const usual: Reading = { text: words, value: (text) => text }
+const textReading: Reading = { text: words, value: (text) => text }
 
-export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? usual
+export const readingOf = ({ type }: Column) => files[`./${type}/reading.ts`] ?? textReading
 
 export const textOf = (value: unknown, column: Column) => (isEmpty(value) ? '' : readingOf(column).text(value, column))
 

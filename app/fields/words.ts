@@ -33,6 +33,6 @@ export function words(value: unknown): string {
 }
 
 /** For lists: users read only the number of entries, such as "3条". */
-export const counted = (unit: string): Reading => ({
+export const entryCount = (unit: string): Reading => ({
   text: (value) => (Array.isArray(value) && value.length ? `${value.length}${unit}` : ''),
 })

@@ -152,14 +152,14 @@ export async function waitFor<T>(
   }
 }
 
-const QUICK = 400
+const SIGN_AFTER = 400
 
 /** Shows the waiting sign only for slow work, so that it does not flicker. Undefined if the user no longer waits. */
 export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   let leave = () => {}
   const userLeaves = new Promise<undefined>((resolve) => (leave = () => resolve(undefined)))
   const answer = Promise.race([work, userLeaves])
-  const timer = setTimeout(() => waitFor(answer, undefined, leave).catch(() => {}), QUICK)
+  const timer = setTimeout(() => waitFor(answer, undefined, leave).catch(() => {}), SIGN_AFTER)
   return answer.finally(() => clearTimeout(timer))
 }
 

@@ -24,7 +24,7 @@ import { hasUnsavedAbove, mayClose, warnBeforeUnload } from './unsaved.ts'
 export { isTab, pageStack, renewPages, topPage } from './stack.ts'
 export type { Page, PageWindow, Tab } from './stack.ts'
 
-const LOST = 1000
+const LOST_AFTER = 1000
 
 let queue: Promise<unknown> = Promise.resolve()
 /** Set while the app itself moves through the history: the next `popstate` then does not come from the user. */
@@ -179,7 +179,7 @@ async function showDepth(to: number, address: Address) {
   page.run?.('onShow')
 }
 
-/** Resolves when the browser has moved in its history, or after `LOST`: if it has lost the entry, it never says so. */
+/** Ends when the browser has moved in its history, or after a second: if it has lost the entry, it never says so. */
 const moveHistory = (steps: number) =>
   new Promise<void>((resolve) => {
     const arrived = () => {
@@ -188,7 +188,7 @@ const moveHistory = (steps: number) =>
       // other listeners get the same event, and would close a question that is asked now
       later(0, resolve)
     }
-    const forget = later(LOST, arrived)
+    const forget = later(LOST_AFTER, arrived)
     endOwnMove = arrived
     history.go(steps)
   })

@@ -1,7 +1,7 @@
 /** For users with a keyboard or a screen reader: an open popup keeps the focus, and returns it when it closes. */
 
 /** A popup that is fading away no longer counts. */
-const openPopup = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
+const openPopupSelector = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
 export const isVisible = (element: Element) => element.getClientRects().length > 0
 
@@ -9,7 +9,7 @@ export const isVisible = (element: Element) => element.getClientRects().length >
 export const hasPopup = () => frontPopup() !== undefined
 
 export const frontPopup = () =>
-  [...document.querySelectorAll<HTMLElement>(openPopup)]
+  [...document.querySelectorAll<HTMLElement>(openPopupSelector)]
     .filter(isVisible)
     .sort((a, b) => Number(a.style.zIndex) - Number(b.style.zIndex))
     .at(-1)

@@ -30,7 +30,7 @@ export const importPage = (table: TableData, { titles, ...settings }: ListSettin
         const table = await readSheet(file, titles).catch(({ message }) => void toast(message))
         if (!table) return
         await this.importRows(table.rows)
-        if (table.others.length) toast(`只读取了第一个工作表，没有读取${listed(table.others)}`)
+        if (table.unreadSheets.length) toast(`只读取了第一个工作表，没有读取${listed(table.unreadSheets)}`)
       },
       async importRows(_rows: Doc[]) {},
     },

@@ -25,7 +25,7 @@ export const chatTools = () => ({
   complain: tool('complain', '投诉'),
 })
 
-export function offeredFor({ state, log }: Doc): Record<string, boolean> {
+export function offeredCommands({ state, log }: Doc): Record<string, boolean> {
   const stateNumber = Number(state) || 0
   const isBlocked = stateNumber >= BLOCKED
   return {

@@ -166,7 +166,7 @@ function lookOnly(fa: PageData) {
   withhold(fa)
 }
 
-/** Hides the columns that visitors by a link may not see, on records, their lines and the goods that these name. */
+/** Hides the columns that visitors by a link may not see, on records, their lines and the records that these name. */
 function withhold(fa: PageData, isSharedAbove = (_field: string) => true) {
   const isSharedHere = sharedFields(fa.tbname)
   const isShared = (field: string) => isSharedAbove(field) && isSharedHere(field)

@@ -3,15 +3,16 @@ import { phoneOf } from '#model/phone.ts'
 import type { Filter } from '#model/request.ts'
 
 /** Drops the full stop with which dictation ends, makes wide spaces ordinary ones, and a phone number one word. */
-export const soughtIn = (text: string) => phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
+export const cleanSearchText = (text: string) =>
+  phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
 /** If each word is sought in a column of its own, two spaces skip a column: the empty word between them finds all. */
-export const wordsIn = (text: string) => soughtIn(text).split(' ')
+export const wordsIn = (text: string) => cleanSearchText(text).split(' ')
 
 /** Finds several words each in a field of its own (`apart`), or all together, with their spaces, in `name`. */
 export const apartOrTogether = (text: string, apart: Filter, name: string): Filter =>
   // `$and` lets a caller join this with a filter that has an `$or` already
-  soughtIn(text).includes(' ') ? { $and: [{ $or: [apart, { [name]: like(soughtIn(text)) }] }] } : apart
+  cleanSearchText(text).includes(' ') ? { $and: [{ $or: [apart, { [name]: like(cleanSearchText(text)) }] }] } : apart
 
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })

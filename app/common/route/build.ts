@@ -14,7 +14,7 @@ export interface RouteEntry {
   inMatrix?: boolean
 }
 
-const USUAL: Rights = { look: true, add: true, edit: true, del: false }
+const USUAL_RIGHTS: Rights = { look: true, add: true, edit: true, del: false }
 
 /** `pageFiles` are paths under `app/`, sorted here: menus and the form of a position's rights keep the order. */
 export function buildRoutes(pageFiles: string[], tableAt: (route: string) => TableData | undefined): RouteEntry[] {
@@ -35,7 +35,7 @@ const tableFields = (data?: TableData): Partial<RouteEntry> =>
         cnName: data.tb_options.tbname,
         tbname: data.tbname,
         gid: ALL_COMPANIES,
-        permission: data.permission ?? { ...USUAL },
+        permission: data.permission ?? { ...USUAL_RIGHTS },
         ...(!isInMatrix(data) && { inMatrix: false }),
       }
     : {}

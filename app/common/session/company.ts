@@ -106,9 +106,9 @@ interface OpeningPage {
 
 /** The user may have changed the company before the phone restarts a page: goes to the one that has its record. */
 export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
-  const others = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
-  if (da.share || !others.length) return false
-  const matchObj = { _id, gid: { $in: others } }
+  const otherCompanies = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
+  if (da.share || !otherCompanies.length) return false
+  const matchObj = { _id, gid: { $in: otherCompanies } }
   const [record] = await rowsOf({ tbname, matchObj, projectObj: { gid: 1 }, pageSize: 1 })
   if (!$page.isFront() || !goToCompany(record?.gid)) return false
   // otherwise the page would go back to its old company
@@ -150,10 +150,10 @@ export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''
   await addShifts(rows, gid)
   // the user has gone to another company meanwhile, where these rights do not count
   if (!rows.length || gid !== da.gid) return rows.length ? rows : false
-  const [own] = rows as [Doc]
-  own.attendance = own.att_fid ? own.att_fid.map((shift: Doc) => shift.name).join(',') : UNSET
-  own.wage = own.wage_fid?.name ?? UNSET
-  da.staffData = own
+  const [ownRecord] = rows as [Doc]
+  ownRecord.attendance = ownRecord.att_fid ? ownRecord.att_fid.map((shift: Doc) => shift.name).join(',') : UNSET
+  ownRecord.wage = ownRecord.wage_fid?.name ?? UNSET
+  da.staffData = ownRecord
   emit('staffData', da.staffData)
   return rows
 }

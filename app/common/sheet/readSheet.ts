@@ -15,7 +15,7 @@ interface Table {
   /** The rows below the headings. A value is named by its field, or by its heading when no field has that title. */
   rows: Doc[]
   /** The names of the other sheets that hold something: the user is told that they were not read. */
-  others: string[]
+  unreadSheets: string[]
 }
 
 /** Punching machines write a title and the month above the headings. */
@@ -25,15 +25,15 @@ const ROWS_SEARCHED_FOR_HEADINGS = 10
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   // a file from a cloud drive may not be on the phone yet
   const beginning = await file.slice(0, 100).text().catch(unreadable)
-  if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), others: [] }
+  if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), unreadSheets: [] }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
   // if a later sheet can't be read, the first one may still be
   const sheets = await reader
     .default(file)
     .catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
     .catch(unreadable)
-  const others = sheets.slice(1).filter(({ data }) => data.length)
-  return { rows: rowsBelow(sheets[0]?.data ?? [], titles), others: others.map(({ sheet }) => sheet) }
+  const unreadSheets = sheets.slice(1).filter(({ data }) => data.length)
+  return { rows: rowsBelow(sheets[0]?.data ?? [], titles), unreadSheets: unreadSheets.map(({ sheet }) => sheet) }
 }
 
 function refuse(reason: string): never {

@@ -37,7 +37,7 @@ export const storedRows = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
 
-/** Writes a page from the server, or the `given` rows of an import: with a `count` of 0 below the rows in use. */
+/** Writes a page of records, or the `given` rows of an import, into the sheet: if `count` is 0, below its last row. */
 export async function setRows(
   mode: string,
   sheet: SheetState,

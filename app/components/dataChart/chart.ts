@@ -44,9 +44,9 @@ const wordsOf = ({ name, seriesName, value, isRound }: Tapped) =>
   isRound ? ` ${name}:${value}` : `${name} ${seriesName}:${value}`
 
 /** A tap on a month shows only its greatest values: more would not fit. */
-const READABLE = 8
+const MOST_VALUES = 8
 const greatest = (tapped: Tapped[]) =>
-  tapped.length > READABLE ? [...tapped].sort((one, other) => other.value - one.value).slice(0, READABLE) : tapped
+  tapped.length > MOST_VALUES ? [...tapped].sort((one, other) => other.value - one.value).slice(0, MOST_VALUES) : tapped
 
 const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',

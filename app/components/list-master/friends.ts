@@ -3,7 +3,7 @@ import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { changeFriends, friendsLoaded, receive } from '#app/common/chat/friends.ts'
-import { changeFriend, offeredFor } from '#app/common/chat/friendTools.ts'
+import { changeFriend, offeredCommands } from '#app/common/chat/friendTools.ts'
 import { isLike, wordsIn } from '#app/common/request/search-text.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
@@ -60,7 +60,7 @@ export async function pressFriend(list: List, friend: Doc) {
   // meanwhile the user may have pressed another friend
   if (!found || list.pressedFriend?._id !== _id) return
   const [contacts, staff] = found
-  showTools(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredFor(friend) })
+  showTools(list, { addGroupBook: !contacts.length, addStaff: !staff.length, ...offeredCommands(friend) })
   list.$emit('mainEvent', [list.tbData.indexOf(friend), 'showTool', '', ''])
 }
 

@@ -9,7 +9,7 @@ import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
-import { like, apartOrTogether, soughtIn, wordsIn } from '#app/common/request/search-text.ts'
+import { like, apartOrTogether, cleanSearchText, wordsIn } from '#app/common/request/search-text.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
 /** In a column for numbers a number finds equal ones; other words find the texts that contain them. */
@@ -73,7 +73,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
   if (!from || !localField) return wordFilter(text, soughtColumns(datar.tbname === fa.quote.tbname ? fa.quote : fa))
   if (!text.trim()) return {}
   const matchObj = { ...wordFilter(text, soughtColumns(fa.quote)), ...ownerOf(fa.quote) }
-  return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(soughtIn(text)) }] }
+  return { $or: [{ [localField]: { $refersTo: { tbname: from, matchObj } } }, { name: like(cleanSearchText(text)) }] }
 }
 
 const fitsEveryText = (condition: any) => condition?.$regex === ''

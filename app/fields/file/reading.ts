@@ -1,3 +1,3 @@
-import { counted } from '../words.ts'
+import { entryCount } from '../words.ts'
 
-export default counted('个文件')
+export default entryCount('个文件')

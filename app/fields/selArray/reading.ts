@@ -1,3 +1,3 @@
-import { counted } from '../words.ts'
+import { entryCount } from '../words.ts'
 
-export default counted('项')
+export default entryCount('项')
