@@ -5,15 +5,15 @@ import type { Doc } from '#model/request.ts'
 import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Rounded alike when a voucher moves the balance and when it moves it back. */
-const movedBy = (partner: Doc, record?: Doc) =>
+/** Rounded, so that a deleted voucher moves the balance back by exactly as much as it has moved it. */
+const amountMovedBy = (partner: Doc, record?: Doc) =>
   record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
-/** `before` is missing for a new voucher, `after` for a deleted one. */
-export async function moveBalances(tx: Database, voucher: Voucher, gid: string, before?: Doc, after?: Doc) {
+/** A new voucher has no `recordBefore`, a deleted one no `recordAfter`. */
+export async function moveBalances(tx: Database, voucher: Voucher, gid: string, recordBefore?: Doc, recordAfter?: Doc) {
   const partnerTable = voucher.columns.find(({ id }) => id === 'supplier')?.datar?.tbname
   if (!partnerTable || !voucher.sign) return []
-  const ids = [before, after].flatMap((record) => record?.supplier_fid || [])
+  const ids = [recordBefore, recordAfter].flatMap((record) => record?.supplier_fid || [])
   const partners = (await lockRows(tx, partnerTable, [...new Set(ids)])).filter((one) => one.gid === gid)
   const move = async (tbname: string, record: Doc, change: unknown) => {
     const balanceAccount = movedBalance(record.balanceAccount, change, voucher.sign!)
@@ -25,10 +25,10 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
   const messages: string[] = []
   const changes: number[] = []
   for (const one of partners) {
-    const change = difference(movedBy(one, after), movedBy(one, before))
+    const change = difference(amountMovedBy(one, recordAfter), amountMovedBy(one, recordBefore))
     changes.push(change)
     const outcome = await move(partnerTable, one, change)
-    if (outcome && one._id === (after ?? before)?.supplier_fid) messages.push(`往来账调整${outcome}`)
+    if (outcome && one._id === (recordAfter ?? recordBefore)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
   // if the partner was deleted, the company's balance stays as it is, too
   if (voucher.movesCash && partners.length) {

@@ -7,14 +7,14 @@ export interface Clerk {
   address: string
   /** The user's companies without `gid`, in whose books the voucher stands. */
   otherCompanies: string[]
-  /** Resolves a filter for the vouchers that he may add, change or remove. Without that right the request ends. */
+  /** Returns a filter for the vouchers that he may add, change or remove. Without that right the request ends. */
   requireRight: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
-  /** Resolves a filter for the records of which he may read every field; false if he may read none of them whole. */
+  /** Returns a filter for the records of which he may read every field; false if there are no such records. */
   sees: (tbname: string) => Promise<Filter | false>
   refuseForeignIds: (tbname: string, records: Doc[]) => Promise<void>
-  /** Adds goods that he has typed on a line, if he may add goods. Resolves their ids. */
+  /** Adds goods that he has typed on a line, if he may add goods. Returns their ids. */
   addGoods: (tbname: string, records: Doc[]) => Promise<string[]>
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** Asks again where he has changed what was approved. Resolves the fields of the record that this resets. */
+  /** Asks for a new approval if he has changed an approved voucher. Returns the fields that this resets. */
   askApprovalAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

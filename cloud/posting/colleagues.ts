@@ -9,8 +9,8 @@ import type { Clerk } from './clerk.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
-  after: Doc
-  before?: Doc
+  recordAfter: Doc
+  recordBefore?: Doc
   sent: Doc
 }
 
@@ -18,14 +18,16 @@ export async function noteColleaguesOnSave(
   tx: Database,
   voucher: Voucher,
   clerk: Clerk,
-  { after, before, sent }: Saved,
+  { recordAfter, recordBefore, sent }: Saved,
 ) {
   const sumAndPartner = (one?: Doc) => one && [toNumber(worthOf(one)), one[partnerOf(voucher)]].join()
-  if (sumAndPartner(before) === sumAndPartner(after)) return []
-  const twin = await twinOf(tx, voucher, clerk, after)
+  if (sumAndPartner(recordBefore) === sumAndPartner(recordAfter)) return []
+  const twin = await twinOf(tx, voucher, clerk, recordAfter)
   return [
     ...(twin ? [`${twin.words}已录过，请核对是否重复${whichRecord(twin.record)}`] : []),
-    ...(before ? await settledSince(tx, voucher, clerk, before) : await paidAhead(tx, voucher, clerk, after, sent)),
+    ...(recordBefore
+      ? await noteLaterSettlement(tx, voucher, clerk, recordBefore)
+      : await noteAdvances(tx, voucher, clerk, recordAfter, sent)),
   ]
 }
 
@@ -33,7 +35,7 @@ export async function noteColleaguesOnRemoval(tx: Database, voucher: Voucher, cl
   const twin = await twinOf(tx, voucher, clerk, record)
   return [
     ...(twin ? [`${twin.words}还在${whichRecord(twin.record)}`] : []),
-    ...(await settledSince(tx, voucher, clerk, record)),
+    ...(await noteLaterSettlement(tx, voucher, clerk, record)),
   ]
 }
 
@@ -53,7 +55,7 @@ async function vouchersWithPartner(
   return find(tx, tbname, { $and: [own, rows] }, { pageSize })
 }
 
-/** The same invoice, if a colleague has entered it this week. A settlement has none: it names what it pays. */
+/** Finds the same invoice, if a colleague has entered it within a week. Settlements name debts, and can't repeat. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))
@@ -69,18 +71,24 @@ async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc)
 
 const settlesMoney = ({ due }: Voucher) => due === 'dueAmount'
 
-/** A user who settles a partner's debts reads of advances that his form has not shown: he may have to deduct them. */
-async function paidAhead(tx: Database, voucher: Voucher, clerk: Clerk, after: Doc, sent: Doc): Promise<string[]> {
-  if (!settlesMoney(voucher) || after.type === TYPED_LINES) return []
-  const seen = [sent[SEEN_ADVANCES]].flat()
-  const ahead = openAdvances(await vouchersWithPartner(tx, voucher, clerk, after, {}, MOST_PAYMENTS_READ)).filter(
-    ({ _id }) => !seen.includes(_id),
-  )
-  return ahead.length ? [`${advancesInWords(ahead, voucher.title)}，请核对是否已抵扣`] : []
+/** Tells a user who settles a partner's debts of advances that his form has not shown: he may have to deduct them. */
+async function noteAdvances(
+  tx: Database,
+  voucher: Voucher,
+  clerk: Clerk,
+  recordAfter: Doc,
+  sent: Doc,
+): Promise<string[]> {
+  if (!settlesMoney(voucher) || recordAfter.type === TYPED_LINES) return []
+  const seenIds = [sent[SEEN_ADVANCES]].flat()
+  const unseenAdvances = openAdvances(
+    await vouchersWithPartner(tx, voucher, clerk, recordAfter, {}, MOST_PAYMENTS_READ),
+  ).filter(({ _id }) => !seenIds.includes(_id))
+  return unseenAdvances.length ? [`${advancesInWords(unseenAdvances, voucher.title)}，请核对是否已抵扣`] : []
 }
 
-/** The user has changed or deleted an advance that a colleague may have counted when he settled with the partner. */
-async function settledSince(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
+/** Tells a user who changes or deletes an advance that a colleague has settled since, and may have deducted it. */
+async function noteLaterSettlement(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
   if (!settlesMoney(voucher) || record.type !== TYPED_LINES) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: TYPED_LINES } }
   const [settled] = await vouchersWithPartner(tx, voucher, clerk, record, since)

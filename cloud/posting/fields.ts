@@ -12,7 +12,7 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** Only saves of vouchers write these. `oldQuantity` is what a line has moved a stock by, `oldAccount` a balance. */
+/** Only saves of vouchers write these fields. By `oldQuantity` a line has moved a stock, by `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** Not stored as sent: the server sets these fields, or they only tell it what the user has seen on his form. */
@@ -38,7 +38,7 @@ export const SET_BY_SERVER = new Set([
   SOLD_KEY,
 ])
 
-/** A request may send anything in place of a text. */
+/** Returns '' for objects, which a request may send in place of a text. */
 export const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 
 export const isAmount = ({ type }: Column) => type === 'number' || type === 'digit'
@@ -71,5 +71,5 @@ export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: C
   return { ...fields, register_date, up_time: fields.up_time || now(), uid, gid, register_ip: address }
 }
 
-/** The form says when the record was made, unless the phone's clock is off by a day: pay goes by this date. */
+/** The time at which the record was made, by the phone's clock, unless that is off by a day: pay goes by this date. */
 export const madeAt = (sent: unknown): unknown => (Math.abs(toNumber(sent) - now()) > DAY ? now() : sent)

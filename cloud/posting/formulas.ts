@@ -11,21 +11,21 @@ const IDENTITY = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
 
 const keyOf = (formula: Doc) => JSON.stringify(IDENTITY.map((field) => formula[field] ?? ''))
 
-/** The caller has locked the goods, so that two saves don't remember the same formula twice. */
+/** The save has locked the goods before, so that two saves don't store the same formula twice. */
 export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid, gid }: Clerk, lines: Doc[]) {
-  const used = new Map<string, Doc>()
+  const usedFormulas = new Map<string, Doc>()
   for (const { formula, unit = '', conUnit = '', productId: sid } of lines) {
     if (!formula || !sid) continue
     const one = { tbname, unit, formula, conUnit, sid, gid }
-    used.set(keyOf(one), { ...one, uid, register_date: now(), up_time: now() })
+    usedFormulas.set(keyOf(one), { ...one, uid, register_date: now(), up_time: now() })
   }
-  if (!used.size) return
-  const sids = [...used.values()].map(({ sid }) => sid)
+  if (!usedFormulas.size) return
+  const sids = [...usedFormulas.values()].map(({ sid }) => sid)
   const storedBefore = (await find(tx, TABLE, { gid, sid: { $in: sids } })).flatMap((one) => {
-    const usedAgain = used.get(keyOf(one))
-    used.delete(keyOf(one))
+    const usedAgain = usedFormulas.get(keyOf(one))
+    usedFormulas.delete(keyOf(one))
     return usedAgain ? [{ ...usedAgain, _id: one._id }] : []
   })
   await merge(tx, TABLE, storedBefore)
-  if (used.size) await insert(tx, TABLE, [...used.values()])
+  if (usedFormulas.size) await insert(tx, TABLE, [...usedFormulas.values()])
 }

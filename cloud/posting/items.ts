@@ -1,4 +1,4 @@
-/** Items are what lines with quantities name: goods, debts to settle, or delivered pieces to pay. */
+/** Lines with quantities name items: goods, debts to settle, or delivered pieces to pay. */
 import { hasQuantities, isRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
@@ -6,7 +6,7 @@ import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Adds goods that the user has typed on a line. Resolves all items by their ids, locked; deleted ones are missing. */
+/** Adds goods that the user has typed on a line. Locks all items, and returns them by id; deleted ones are missing. */
 export async function lockItems(
   tx: Database,
   { itemTable, lineColumns }: Voucher,
@@ -15,15 +15,15 @@ export async function lockItems(
   removedLines: Doc[],
 ): Promise<Map<string, Doc>> {
   if (!itemTable || !hasQuantities(lineColumns)) return new Map()
-  const typed = lines.filter(({ sent, itemId }) => !itemId && isRecord(sent.productId))
-  if (typed.length) {
-    const ids = await clerk.addGoods(itemTable, typed.map(asGoods)).catch((error) => {
+  const linesWithTypedGoods = lines.filter(({ sent, itemId }) => !itemId && isRecord(sent.productId))
+  if (linesWithTypedGoods.length) {
+    const ids = await clerk.addGoods(itemTable, linesWithTypedGoods.map(asGoods)).catch((error) => {
       throw error instanceof Refusal ? new Refusal('添加失败！', error.status) : error
     })
-    typed.forEach((line, at) => (line.itemId = ids[at]!))
+    linesWithTypedGoods.forEach((line, at) => (line.itemId = ids[at]!))
   }
-  const before = [...lines.map(({ stored }) => stored), ...removedLines].map((line) => line?.productId)
-  const ids = [...lines.map(({ itemId }) => itemId), ...before].filter((id) => typeof id === 'string' && id !== '')
+  const idsBefore = [...lines.map(({ stored }) => stored), ...removedLines].map((line) => line?.productId)
+  const ids = [...lines.map(({ itemId }) => itemId), ...idsBefore].filter((id) => typeof id === 'string' && id !== '')
   const records = ids.length ? await lockRows(tx, itemTable, { _id: { $in: [...new Set(ids)] }, gid: clerk.gid }) : []
   return new Map(records.map((record) => [record._id, record]))
 }

@@ -11,7 +11,7 @@ import type { Voucher } from './vouchers.ts'
 export interface Line {
   sent: Doc
   stored?: Doc
-  /** The id of the goods, the debt or the delivered pieces on the line; empty where the user has only typed a text. */
+  /** The id of the goods, the debt or the delivered pieces on the line; empty if the user has only typed a text. */
   itemId: string
 }
 
@@ -34,23 +34,23 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
 
 interface Removal {
   uid: string
-  /** The keys of the form's saves whose answers came late: it doesn't know the ids of lines that these have stored. */
-  late: unknown[]
+  /** Keys of saves whose answers came late: the form doesn't know the ids of the lines that these saves have stored. */
+  lateKeys: unknown[]
   /** The ids of removed lines that the form knows. */
-  removed: unknown[]
+  removedIds: unknown[]
 }
 
 /** Returns the stored lines that the user has removed from his form. Lines that a colleague has added since stay. */
-export function removedLinesOf(lines: Line[], stored: Doc[], { uid, late, removed }: Removal): Doc[] {
-  const [removedIds, onForm] = [new Set(removed), new Set(lines.map((line) => line.stored))]
-  const isGone = (one: Doc) => removedIds.has(one._id) || (one.uid === uid && late.includes(one[SAVE_KEY]))
-  return stored.filter((one) => !onForm.has(one) && isGone(one))
+export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, removedIds }: Removal): Doc[] {
+  const [removedSet, storedOnForm] = [new Set(removedIds), new Set(lines.map((line) => line.stored))]
+  const isGone = (one: Doc) => removedSet.has(one._id) || (one.uid === uid && lateKeys.includes(one[SAVE_KEY]))
+  return stored.filter((one) => !storedOnForm.has(one) && isGone(one))
 }
 
-/** Finds lines of these companies, or of none. Another company may have written the same ids into its own lines. */
+/** Finds lines of these companies, or without one. Other companies may have written the same ids into their lines. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
-/** `oldQuantity` is by how much a line has moved a stock or settled something: the next save books the difference. */
+/** A posted line has moved a stock, or settled a debt, by its `oldQuantity`. The next save books the difference. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
@@ -58,7 +58,7 @@ export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 export const withItemIds = (lines: Line[]): Doc[] =>
   lines.map(({ sent, itemId }) => ({ ...sent, productId: itemId && { _id: itemId } }))
 
-/** Only the lines in front of the first one without goods are posted: they move stock, or settle debts. */
+/** Only lines above the first one without goods are posted: they move stock, or settle debts. */
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withItemIds(lines)).length : 0
 
@@ -68,7 +68,7 @@ function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** A line keeps the name and measures that its article had when it was sold. Longer ones are not copied. */
+/** Characters of the name and measures that a line keeps of its article as sold. Longer texts are not copied. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {
@@ -85,7 +85,7 @@ interface Place {
 
 export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, clerk, items }: Place) {
   const { lineColumns } = voucher
-  const posted = countPosted(lines, voucher)
+  const postedCount = countPosted(lines, voucher)
   // pay lines keep the person's name in a hidden column, for readers who may not look at the staff
   const keepsName = lineColumns.some(({ id, hidden }) => id === 'name' && hidden)
   const words = areGoods(lineColumns) ? wordsOf(items) : undefined
@@ -93,18 +93,18 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
   let latest = 0
   return lines.map(({ sent, stored, itemId: productId }, at): Doc => {
     const isGone = productId !== '' && hasQuantities(lineColumns) && !items.has(productId)
-    const sold = stored?.productId === productId && stored[SOLD_KEY]
+    const wordsWhenSold = stored?.productId === productId && stored[SOLD_KEY]
     const fields = {
       ...fieldsOf(sent, lineColumns),
       ...((isGone || keepsName) && nameOnForm(sent)),
-      ...(words && { [SOLD_KEY]: sold || words.get(productId) || '' }),
+      ...(words && { [SOLD_KEY]: wordsWhenSold || words.get(productId) || '' }),
       productId,
       sid,
     }
-    // a line behind one without goods keeps what it has moved before, unless it names other goods now
+    // a line below one without goods keeps its `oldQuantity`, unless it names other goods now
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
-    const quantity = at < posted ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}
+    const quantity = at < postedCount ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}
     if (stored) {
       latest = Math.max(latest, toNumber(stored.register_date))
       return { ...stored, ...fields, register_date: stored.register_date, ...quantity }
@@ -112,7 +112,7 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
     latest = Math.max(latest + 1, toNumber(madeAt(sent.register_date)))
     const { uid, gid, address } = clerk
     const keys = { _id: newId(), [LINE_KEY]: sent[RECORD_KEY] ?? '', [SAVE_KEY]: saveKey }
-    const own = { uid, gid, register_ip: address, register_date: latest, up_time: sent.up_time || latest }
-    return { ...fields, ...own, ...keys, ...quantity }
+    const ownerAndTime = { uid, gid, register_ip: address, register_date: latest, up_time: sent.up_time || latest }
+    return { ...fields, ...ownerAndTime, ...keys, ...quantity }
   })
 }

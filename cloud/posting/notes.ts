@@ -1,4 +1,4 @@
-/** After a save the user reads where his voucher does something else than he would expect. */
+/** After a save the user reads these notes, if his voucher has done something else than he would expect. */
 import { plain, toNumber } from '#model/amount.ts'
 import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
@@ -13,23 +13,23 @@ import { partnerOf, type Voucher } from './vouchers.ts'
 interface Saved {
   lines: Line[]
   items: Map<string, Doc>
-  after: Doc
-  before?: Doc
+  recordAfter: Doc
+  recordBefore?: Doc
   sent: Doc
 }
 
 export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, saved: Saved) => {
-  const { lines, items, after, before } = saved
+  const { lines, items, recordAfter, recordBefore } = saved
   return [
-    ...(await partnerGone(tx, voucher, after, before)),
-    ...notCounted(voucher, lines, items),
-    ...belowZero(lines),
-    ...(await noteMonthOfPay(tx, voucher, after, before)),
+    ...(await noteDeletedPartner(tx, voucher, recordAfter, recordBefore)),
+    ...noteLinesNotCounted(voucher, lines, items),
+    ...noteReturnedGoods(lines),
+    ...(await noteMonthOfPay(tx, voucher, recordAfter, recordBefore)),
     ...(await noteColleaguesOnSave(tx, voucher, clerk, saved)),
   ]
 }
 
-/** The lines as the user knew them before this save. When he asks for its lost answer, they are stored already. */
+/** Returns the lines as they were before this save, also for a phone that asks for its lost answer. */
 export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
@@ -46,12 +46,12 @@ export function noteWhatStaysOpen(voucher: Voucher, lines: Line[], items: Map<st
 }
 
 /** Finds lines that change no stock and settle nothing, though the form looks as if they did. */
-function notCounted(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
+function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
   if (!voucher.itemTable || !hasQuantities(voucher.lineColumns)) return []
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // told again at each save, as long as the stock has moved by another quantity than the line shows
+    // the user reads this at each save, as long as the stock has moved by another quantity than the line shows
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))
@@ -61,19 +61,24 @@ function notCounted(voucher: Voucher, lines: Line[], items: Map<string, Doc>): s
 }
 
 /** Amounts below zero are returned goods: these are back in stock, but the voucher's sum leaves out their price. */
-function belowZero(lines: Line[]): string[] {
+function noteReturnedGoods(lines: Line[]): string[] {
   const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
   const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))
   return places.length ? [`第${places.join('、')}项金额小于0，没有计入总额`] : []
 }
 
-/** Where a colleague has deleted the partner while the form was open, the voucher keeps only his name. */
-async function partnerGone(tx: Database, voucher: Voucher, after: Doc, before?: Doc): Promise<string[]> {
+/** If a colleague has deleted the partner while the form was open, the voucher keeps only his name. */
+async function noteDeletedPartner(
+  tx: Database,
+  voucher: Voucher,
+  recordAfter: Doc,
+  recordBefore?: Doc,
+): Promise<string[]> {
   const { withoutPartner, columns } = voucher
   const { id, title, selTbname } = columns[0]!
-  const _id = after[partnerOf(voucher)]
-  if (withoutPartner || !selTbname || !_id || _id === before?.[partnerOf(voucher)]) return []
-  return (await findOne(tx, selTbname, { _id, gid: after.gid }))
+  const _id = recordAfter[partnerOf(voucher)]
+  if (withoutPartner || !selTbname || !_id || _id === recordBefore?.[partnerOf(voucher)]) return []
+  return (await findOne(tx, selTbname, { _id, gid: recordAfter.gid }))
     ? []
-    : [`${title}${after[id] && `“${after[id]}”`}已被删除，本单只保留名称`]
+    : [`${title}${recordAfter[id] && `“${recordAfter[id]}”`}已被删除，本单只保留名称`]
 }

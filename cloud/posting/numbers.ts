@@ -36,9 +36,9 @@ interface FieldToNumber {
   viewOf?: ViewOf
 }
 
-const everything: ViewOf = async () => ({ rows: {} })
+const allRecords: ViewOf = async () => ({ rows: {} })
 
-/** Resolves possible numbers, the best first; none where the record lacks the name of which they are made. */
+/** Returns possible numbers, the best first; none if the record lacks the name of which they are made. */
 type Generate = (target: FieldToNumber) => Promise<Iterable<string>>
 
 const generators: Record<NumberGenerator, Generate> = {
@@ -60,7 +60,7 @@ const generators: Record<NumberGenerator, Generate> = {
 
   async jobNumber({ tx, table: { tbname }, gid, field, param: { len } }) {
     const datar: Datar = { tbname, M_action: 'ChaXunSum', matchObj: { gid }, projectObj: { [field]: 1 } }
-    const { data = [] } = await read(tx, datar, everything)
+    const { data = [] } = await read(tx, datar, allRecords)
     const taken = new Set(data.map((record) => jobNumberOf({ jobNum: record[field] })))
     return without(taken, staffNumbers(len))
   },
@@ -77,7 +77,7 @@ function* without(taken: Set<unknown>, numbers: Iterable<string>) {
   for (const number of numbers) if (!taken.has(number)) yield number
 }
 
-function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = everything }: FieldToNumber) {
+function searchForFree({ tx, table: { tbname, columns }, gid, field, viewOf = allRecords }: FieldToNumber) {
   const column = columns.find(({ id }) => id === field)!
   const keyOf = (number: unknown) => asStored(column, number)
   return async (some: string[]) => {
@@ -97,14 +97,14 @@ export async function nextFreeNumber(
 ): Promise<NextNumber> {
   await loadPinyin()
   const numbers = await generators[name](target)
-  const others = new Set([taken].flat().map(textOf))
+  const takenNumbers = new Set([taken].flat().map(textOf))
   return {
-    number: await new FreeNumbers(numbers, searchForFree(target)).next(others),
+    number: await new FreeNumbers(numbers, searchForFree(target)).next(takenNumbers),
     isMade: !(Array.isArray(numbers) && !numbers.length),
   }
 }
 
-/** Their numbers don't depend on the record: they run only once for a list of records that is stored together. */
+/** The numbers of these generators don't depend on the record: records that are stored together share one source. */
 const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
 /** For records without lines. `generated` names the fields with numbers that the user has not typed himself. */
@@ -141,15 +141,15 @@ export async function giveNumbers(
     const field = column.id
     const { name, param = {} } = numberingOf(column)!
     const target = { tx, table, gid, field, param, record }
-    const free = searchForFree(target)
-    if (record[field] && (await free([record[field]])).length) continue
-    const taken = batch.numbersIn(field)
-    const begin = async () => new FreeNumbers(await generators[name](target), free)
-    const source = await (INDEPENDENT.includes(name) ? batch.once(`${field} ${gid}`, begin) : begin())
-    const number = await source.next(taken)
+    const freeAmong = searchForFree(target)
+    if (record[field] && (await freeAmong([record[field]])).length) continue
+    const takenNumbers = batch.numbersIn(field)
+    const startSearch = async () => new FreeNumbers(await generators[name](target), freeAmong)
+    const source = await (INDEPENDENT.includes(name) ? batch.once(`${field} ${gid}`, startSearch) : startSearch())
+    const number = await source.next(takenNumbers)
     if (!number) continue
     numbers[field] = number
-    taken.add(number)
+    takenNumbers.add(number)
   }
   return numbers
 }

@@ -1,4 +1,4 @@
-/** After a user has corrected delivered pieces: reckons what is left to pay, and tells him what was paid already. */
+/** When a user corrects delivered pieces, stores how many are left to pay, and tells him how many were paid already. */
 import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'
@@ -14,15 +14,15 @@ export async function reckonPaidPieces(
   lines: Line[],
 ): Promise<string[]> {
   const isChanged = ({ sent, stored }: Line) => stored && toNumber(stored.quantity) !== toNumber(sent.quantity)
-  const changed = [...lines.entries()].filter(([, line]) => isChanged(line) && isUsed(line.stored!))
+  const changedLines = [...lines.entries()].filter(([, line]) => isChanged(line) && isUsed(line.stored!))
   const pieceWork = vouchers.find(({ isPieceWork, itemTable }) => isPieceWork && itemTable === lineTable)
-  if (!changed.length || !pieceWork) return []
-  const ids = changed.map(([, { stored }]) => stored!._id)
+  if (!changedLines.length || !pieceWork) return []
+  const ids = changedLines.map(([, { stored }]) => stored!._id)
   await reckonRests(tx, pieceWork, ids)
   const found = await find(tx, pieceWork.lineTable, { productId: { $in: ids }, ...ofCompanies(gid) })
-  const paid = grouped(found, ({ productId }) => productId)
-  return changed.flatMap(([at, { stored, sent }]) => {
-    const counts = paid.get(stored!._id)?.map(({ quantity }) => quantity) ?? []
+  const payLinesOfPieces = grouped(found, ({ productId }) => productId)
+  return changedLines.flatMap(([at, { stored, sent }]) => {
+    const counts = payLinesOfPieces.get(stored!._id)?.map(({ quantity }) => quantity) ?? []
     if (!counts.length || sum(...counts) === toNumber(sent.quantity)) return []
     return `第${at + 1}项已按${plain(sum(...counts))}计件，请核对记工`
   })

@@ -1,4 +1,4 @@
-/** Before a voucher is stored, the user is asked about what looks like a slip, as a zero too many. */
+/** Before a voucher is stored, the server asks its user about likely slips, such as a zero too many. */
 import { isNumeric, plain, sum, toNumber } from '#model/amount.ts'
 import { leftOf } from '#model/open-records.ts'
 import { areGoods, whichRecord } from '#model/posting.ts'
@@ -16,19 +16,19 @@ interface Saving {
   linesAfter: Doc[]
   items: Map<string, Doc>
   record: Doc
-  before?: Doc
+  recordBefore?: Doc
   hasNoLines: boolean
 }
 
-/** The user is not asked again about what he has agreed to, nor about what is stored already. */
+/** The user is asked neither about slips to which he has agreed, nor about those that are stored already. */
 export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
   const { lines, linesAfter, items } = saving
   const ofLines = lines.flatMap((line, at) => {
-    const [item, after] = [items.get(line.itemId), linesAfter[at]!]
+    const [item, lineAfter] = [items.get(line.itemId), linesAfter[at]!]
     const stored = line.stored?.productId === line.itemId ? line.stored : undefined
-    const slips = [addedForDeducted(voucher, after, stored)]
-    if (item && isPosted(after))
-      slips.push(inAnotherUnit(voucher, item, after, stored), moreThanLeft(voucher, item, after, stored))
+    const slips = [addedForDeducted(voucher, lineAfter, stored)]
+    if (item && isPosted(lineAfter))
+      slips.push(inAnotherUnit(voucher, item, lineAfter, stored), moreThanLeft(voucher, item, lineAfter, stored))
     return slips.flatMap((text) => (text ? `第${at + 1}项${text}` : []))
   })
   const alreadyAgreed = new Set(agreed)
@@ -38,24 +38,24 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
 }
 
 /** Thousands of questions may repeat the name of the same article. */
-const brief = (text: unknown) => textOf(text).trim().slice(0, 50)
+const shortText = (text: unknown) => textOf(text).trim().slice(0, 50)
 
-/** Two tons of paper that is counted in sheets would change its stock by two sheets. */
+/** Asks about a line in another unit: two tons of paper that is counted in sheets would change its stock by two. */
 function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: typed }: Doc, stored?: Doc) {
-  const [unit, counted] = [typed, goods.unit].map(brief)
+  const [unit, counted] = [typed, goods.unit].map(shortText)
   if (!areGoods(lineColumns) || !unit || !counted || unit === counted || !toNumber(quantity)) return ''
   if (stored?.unit === typed && toNumber(stored?.quantity) === toNumber(quantity)) return ''
   const { title } = lineColumns.find(({ id }) => id === 'conUnit')!
   const count = plain(quantity)
-  return `填了${count}${unit}，${brief(goods.name)}却按${counted}计数：换算请填“${title}”，否则存量变动${count}${counted}`
+  return `填了${count}${unit}，${shortText(goods.name)}却按${counted}计数：换算请填“${title}”，否则存量变动${count}${counted}`
 }
 
-/** The line settles more than is owed, or pays for more pieces than were delivered. */
-function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {}) {
+/** Asks about a line that settles more than is owed, or pays for more pieces than were delivered. */
+function moreThanLeft(voucher: Voucher, item: Doc, lineAfter: Doc, stored: Doc = {}) {
   const leftNow = voucher.due && leftOf(item, voucher.due)
   // the pieces of a delivery may not be counted yet
   if (!isNumeric(leftNow)) return ''
-  const settles = toNumber(amountSettledBy(voucher, after))
+  const settles = toNumber(amountSettledBy(voucher, lineAfter))
   const settledBefore = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
   // what this line has settled at its last save is already taken off the rest
   const left = sum(leftNow, hasRest(item) ? settledBefore : 0)
@@ -64,22 +64,22 @@ function moreThanLeft(voucher: Voucher, item: Doc, after: Doc, stored: Doc = {})
   return isMore ? `是${plain(settles)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
 }
 
-/** What a worker got in advance is added to his pay when the user leaves out the minus. */
-function addedForDeducted({ lineColumns }: Voucher, after: Doc, stored: Doc = {}) {
+/** Asks about an advance to a worker without a minus: it would be added to his pay, and not deducted. */
+function addedForDeducted({ lineColumns }: Voucher, lineAfter: Doc, stored: Doc = {}) {
   const isAdded = ({ id, deducts }: Column) =>
-    deducts && toNumber(after[id]) > 0 && toNumber(after[id]) !== toNumber(stored[id])
+    deducts && toNumber(lineAfter[id]) > 0 && toNumber(lineAfter[id]) !== toNumber(stored[id])
   const column = lineColumns.find(isAdded)
   if (!column) return ''
-  const count = plain(after[column.id])
-  return `${brief(after.name)}的${column.title}${count}会加进工资，扣除请填-${count}`
+  const count = plain(lineAfter[column.id])
+  return `${shortText(lineAfter.name)}的${column.title}${count}会加进工资，扣除请填-${count}`
 }
 
 const hasRest = ({ rest }: Doc) => rest !== undefined && rest !== null
 
-function slipsInSums({ columns, due }: Voucher, { record, before, hasNoLines }: Saving): string[] {
+function slipsInSums({ columns, due }: Voucher, { record, recordBefore, hasNoLines }: Saving): string[] {
   const titleOf = (field: string) => columns.find(({ id }) => id === field)?.title ?? ''
   const { amount, discount, dueAmount } = record
-  const isNew = ['amount', 'discount'].some((field) => toNumber(before?.[field]) !== toNumber(record[field]))
+  const isNew = ['amount', 'discount'].some((field) => toNumber(recordBefore?.[field]) !== toNumber(record[field]))
   return [
     ...(isNew && toNumber(discount) > Math.max(toNumber(amount), 0)
       ? [

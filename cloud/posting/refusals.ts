@@ -10,18 +10,19 @@ import { amountSettledBy } from './rest.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 /** After a colleague's save or a lost answer the form is out of date. It loads the record by the id in the refusal. */
-export function refuseOvertaken(before: Doc, { record }: Save) {
-  if (!record._id || (record[SAVE_KEY] ?? '') !== (before[SAVE_KEY] ?? ''))
-    throw new Refusal(OVERTAKEN, 409, [before._id])
+export function refuseOvertaken(recordBefore: Doc, { record }: Save) {
+  if (!record._id || (record[SAVE_KEY] ?? '') !== (recordBefore[SAVE_KEY] ?? ''))
+    throw new Refusal(OVERTAKEN, 409, [recordBefore._id])
 }
 
 /** Once a receipt has settled a voucher, its amount and its partner can't change any more. */
-export function refuseSettled(voucher: Voucher, before: Doc, after: Doc) {
+export function refuseSettled(voucher: Voucher, recordBefore: Doc, recordAfter: Doc) {
   const settled = (one: Doc) => [isUsed(one), toNumber(one.dueAmount), one[partnerOf(voucher)] || ''].join()
-  if (isUsed(before) && settled(after) !== settled(before)) throw new Refusal('本条记录已经被使用，不能修改。', 409)
+  if (isUsed(recordBefore) && settled(recordAfter) !== settled(recordBefore))
+    throw new Refusal('本条记录已经被使用，不能修改。', 409)
 }
 
-/** The place of the first id that repeats an earlier one; -1 when all differ. Empty ones don't count. */
+/** The place of the first id that repeats an earlier one; -1 if all differ. Empty ids don't count. */
 function placeOfTwin(ids: unknown[]) {
   const earlier = new Set()
   return ids.findIndex((id) => {
@@ -41,17 +42,17 @@ export function refuseRepeatedLines(lines: Line[]) {
 }
 
 /** While the form was open, colleagues may have settled or changed the debts on its lines, or paid the pieces. */
-export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items: Map<string, Doc>) {
+export function refuseTaken(voucher: Voucher, lines: Line[], linesAfter: Doc[], items: Map<string, Doc>) {
   const { due = 'dueAmount' } = voucher
   const twin = placeOfTwin(lines.map(({ itemId: id }) => id))
   if (twin >= 0) refuse(twin, '重复')
   for (const [at, { sent, stored, itemId: id }] of lines.entries()) {
-    const [item, settles] = [items.get(id), isPosted(after[at]!)]
-    if (id && settles && !toNumber(after[at]!.amount)) refuse(at, '内容不完整', 422)
+    const [item, settles] = [items.get(id), isPosted(linesAfter[at]!)]
+    if (id && settles && !toNumber(linesAfter[at]!.amount)) refuse(at, '内容不完整', 422)
     // a line that names the same debt or pieces as before is checked only if it settles more now
     const namesSameItem = stored?.productId === id && (isPosted(stored) || !settles)
     const settlesMore =
-      namesSameItem && toNumber(amountSettledBy(voucher, after[at]!)) > toNumber(amountSettledBy(voucher, stored))
+      namesSameItem && toNumber(amountSettledBy(voucher, linesAfter[at]!)) > toNumber(amountSettledBy(voucher, stored))
     if (!id || (namesSameItem && (!item || !settlesMore))) continue
     if (!item) refuse(at, '已被删除')
     else if (!namesSameItem && !isOpen(item)) refuse(at, '已经被其它记录使用')
@@ -62,16 +63,16 @@ export function refuseTaken(voucher: Voucher, lines: Line[], after: Doc[], items
   }
 }
 
-/** One partner's money can't settle what another owes. Lines that are stored so stay while the partner is the same. */
+/** One partner's money can't settle another's debts. Stored lines that do stay, as long as the partner is the same. */
 export function refuseOtherPartners(
   { partnerField: field }: Voucher,
   lines: Line[],
   items: Map<string, Doc>,
   record: Doc,
-  before?: Doc,
+  recordBefore?: Doc,
 ) {
   if (!field) return
-  const isSame = before?.[field] === record[field]
+  const isSame = recordBefore?.[field] === record[field]
   for (const [at, { stored, itemId: id }] of lines.entries()) {
     const item = items.get(id)
     const why = item && !(isSame && stored?.productId === id) && foreignTo(record[field], item, field)

@@ -1,4 +1,4 @@
-/** Deletes a voucher with its lines, and takes back what they have moved. */
+/** Deletes a voucher with its lines, and moves stock, debts and balances back. */
 import { hasQuantities, incomplete, isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
@@ -25,13 +25,13 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   const rows = await clerk.requireRight('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
-  // the user may have deleted it before, and lost the answer. A stranger's voucher looks to him as if it were deleted.
+  // the user may have deleted the voucher before, and lost the answer. Strangers' vouchers look deleted to him, too.
   if (record?.gid !== clerk.gid) return []
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
-  const stored = await lockLines(tx, voucher, record)
-  if (stored.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
+  const storedLines = await lockLines(tx, voucher, record)
+  if (storedLines.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
 
-  const lines = matchLines(stored, stored)
+  const lines = matchLines(storedLines, storedLines)
   const items = await lockItems(tx, voucher, clerk, lines, [])
   // as at a save, all posted lines must be complete
   const hasItsPartner = voucher.withoutPartner || record[partnerOf(voucher)]
@@ -39,8 +39,8 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   if (refusal) throw new Refusal(refusal, 422)
 
   if (!(await remove(tx, tbname, { _id }, { rows }))) throw new Refusal('权限不足')
-  if (stored.length) await remove(tx, lineTable, { _id: { $in: stored.map((line) => line._id) } })
-  const stockNotes = await moveStock(tx, voucher, items, stored, [])
+  if (storedLines.length) await remove(tx, lineTable, { _id: { $in: storedLines.map((line) => line._id) } })
+  const stockNotes = await moveStock(tx, voucher, items, storedLines, [])
   await moveBalances(tx, voucher, clerk.gid, record)
   return [...stockNotes, ...(await noteColleaguesOnRemoval(tx, voucher, clerk, record))]
 }

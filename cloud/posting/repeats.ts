@@ -16,19 +16,19 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
   const reasons = new Set<string>()
   for (const column of columnsOf(tbname)) {
     const { id } = column
-    const typed = records.filter((record) => !isBlank(record[id]))
-    for (const gid of new Set(typed.map((record) => record.gid))) {
-      const own = typed.filter((record) => record.gid === gid).map((record) => record[id])
+    const filledRecords = records.filter((record) => !isBlank(record[id]))
+    for (const gid of new Set(filledRecords.map((record) => record.gid))) {
+      const typedValues = filledRecords.filter((record) => record.gid === gid).map((record) => record[id])
       await waitForTurn(tx, tbname, gid)
-      const values = own.map((value) => asStored(column, value))
-      const [known, repeated] = [new Set<string>(), new Set<string>()]
+      const values = typedValues.map((value) => asStored(column, value))
+      const [storedValues, repeatedValues] = [new Set<string>(), new Set<string>()]
       for (const record of await find(tx, tbname, { gid, [id]: { $in: values } }, { fields: [id] })) {
         const value = String(asStored(column, record[id]))
-        if (known.has(value)) repeated.add(value)
-        else known.add(value)
+        if (storedValues.has(value)) repeatedValues.add(value)
+        else storedValues.add(value)
       }
-      for (const value of own)
-        if (repeated.has(String(asStored(column, value)))) reasons.add(repeatMessage(column, value))
+      for (const value of typedValues)
+        if (repeatedValues.has(String(asStored(column, value)))) reasons.add(repeatMessage(column, value))
     }
   }
   // a user who has pasted a long list reads all repeated values at once
@@ -37,12 +37,12 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
 
 /** Finds the records to which a change gives another unique name or number. Returns their ids with the new value. */
 export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
-  const renamed: Doc[] = []
+  const changedRecords: Doc[] = []
   for (const { id } of columnsOf(tbname)) {
     if (isBlank(content[id])) continue
     const differing = { $and: [matching, { [id]: { $ne: content[id] } }] }
     const others = await find(tx, tbname, differing, { fields: ['_id', 'gid'] })
-    renamed.push(...others.map(({ _id, gid }) => ({ _id, gid, [id]: content[id] })))
+    changedRecords.push(...others.map(({ _id, gid }) => ({ _id, gid, [id]: content[id] })))
   }
-  return renamed
+  return changedRecords
 }

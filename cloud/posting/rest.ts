@@ -1,4 +1,4 @@
-/** What is left of debts, and of delivered pieces to pay, reckoned from all lines that settle or pay them. */
+/** Reckons how much of debts is still owed, and how many delivered pieces are unpaid, from the lines that pay them. */
 import { sum } from '#model/amount.ts'
 import { restAfter } from '#model/open-records.ts'
 import { isUsed } from '#model/posting.ts'
@@ -19,25 +19,27 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   return amounts
 }
 
-/** The ids of debts and pieces of which the lines settle another amount than before. */
-export function settledAnew(voucher: Voucher, before: Doc[], after: Doc[]): string[] {
-  const [settledBefore, settledAfter] = [settledById(voucher, before), settledById(voucher, after)]
+/** Returns the ids of debts and pieces of which the lines settle another amount than before the save. */
+export function settledAnew(voucher: Voucher, linesBefore: Doc[], linesAfter: Doc[]): string[] {
+  const [settledBefore, settledAfter] = [settledById(voucher, linesBefore), settledById(voucher, linesAfter)]
   const ids = [...new Set([...settledBefore.keys(), ...settledAfter.keys()])]
-  // all others keep their rest: older debts that were paid in part have none, and count as settled
+  // other debts keep their `rest`: old ones that were paid in part have none, and count as settled
   return ids.filter((id) => sum(...(settledBefore.get(id) ?? [])) !== sum(...(settledAfter.get(id) ?? [])))
 }
 
-/** What is left of each debt or delivery of pieces, by its id. The caller has locked them and written their lines. */
+/** Returns the unpaid rest of each record, by id. The caller has locked the records, and written the lines. */
 export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): Promise<Map<string, number>> {
   if (!records.length) return new Map()
   const productId = { $in: records.map(({ _id }) => _id) }
   const fields = ['productId', 'amount', 'oldQuantity']
   const filter = { productId, ...POSTED, ...ofCompanies(records[0]!.gid) }
-  const settled = settledById(voucher, await find(tx, voucher.lineTable, filter, { fields }))
-  return new Map(records.map((record) => [record._id, restAfter(record, voucher.due!, settled.get(record._id) ?? [])]))
+  const settledAmounts = settledById(voucher, await find(tx, voucher.lineTable, filter, { fields }))
+  return new Map(
+    records.map((record) => [record._id, restAfter(record, voucher.due!, settledAmounts.get(record._id) ?? [])]),
+  )
 }
 
-/** Stores what is left after a user has corrected delivered pieces, or the lines of a payment without the payment. */
+/** Stores the unpaid rest when a user has corrected delivered pieces, or only the lines of a payment. */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.itemTable, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

@@ -40,102 +40,114 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
-  // keys of earlier saves of this form whose answers came late: it goes on from what these have stored
-  const late = lateSaveKeys(sent.record)
-  const own = late.map((key) => saveKeyOf(clerk, key))
+  // the answers to these earlier saves of the form came late: this save goes on from what they have stored
+  const lateKeys = lateSaveKeys(sent.record)
+  const lateSaveKeysOfUser = lateKeys.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
-  const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, own))
+  const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, lateSaveKeysOfUser))
   const may = (right: 'add' | 'edit') => clerk.requireRight(right, voucher.tbname, sent.record)
   // a user who may only add can still ask for a lost answer, and correct what he has just added
   const writableRows =
     asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
-  const { _id, before, isDone } = await storedVoucher(tx, voucher, sent, clerk)
+  const { _id, recordBefore, isDone } = await findStoredVoucher(tx, voucher, sent, clerk)
   if (asks && !isDone) throw new Refusal(NOT_STORED, 410)
-  if (before && !isDone) refuseOvertaken(before, sent)
+  if (recordBefore && !isDone) refuseOvertaken(recordBefore, sent)
 
-  const linesBefore = before ? await lockLines(tx, voucher, before) : []
+  const linesBefore = recordBefore ? await lockLines(tx, voucher, recordBefore) : []
   const lines = matchLines(linesOf(sent.record), linesBefore)
   refuseRepeatedLines(lines)
-  const removed = voucher.storedLinesCanBeDeleted ? removedFrom(sent.record) : []
-  const removedLines = removedLinesOf(lines, linesBefore, { uid: clerk.uid, late, removed })
+  const removedIds = voucher.storedLinesCanBeDeleted ? removedFrom(sent.record) : []
+  const removedLines = removedLinesOf(lines, linesBefore, { uid: clerk.uid, lateKeys, removedIds })
   const items = await lockItems(tx, voucher, clerk, lines, removedLines)
-  const saved = { lines: asKnownBefore(lines, sent), items, before: sent.record._id && before, sent: sent.record }
-  // the save was done before, and the phone has lost the answer: it gets the same one again
+  const partsForNotes = {
+    lines: asKnownBefore(lines, sent),
+    items,
+    recordBefore: sent.record._id && recordBefore,
+    sent: sent.record,
+  }
+  // this save was done before, and its answer got lost: the phone gets the same answer again
   if (isDone) {
-    const asNew = lines.map((line) => ({ ...line, stored: undefined }))
+    const linesAsNew = lines.map((line) => ({ ...line, stored: undefined }))
     const messages = [
-      ...noteWhatStaysOpen(voucher, asNew, items),
-      ...(await notesOnSave(tx, voucher, clerk, { ...saved, after: before! })),
+      ...noteWhatStaysOpen(voucher, linesAsNew, items),
+      ...(await notesOnSave(tx, voucher, clerk, { ...partsForNotes, recordAfter: recordBefore! })),
     ]
-    return answerFor({ sent, voucher: before!, lines, linesAfter: lines.map(({ stored }) => stored), items, messages })
+    return answerFor({
+      sent,
+      voucher: recordBefore!,
+      lines,
+      linesAfter: lines.map(({ stored }) => stored),
+      items,
+      messages,
+    })
   }
 
   // only changed fields are checked: a stored one may name a record that the user could not choose today
-  await clerk.refuseForeignIds(voucher.tbname, [changesIn(before, sent.record)])
+  await clerk.refuseForeignIds(voucher.tbname, [changesIn(recordBefore, sent.record)])
   await clerk.refuseForeignIds(
     voucher.lineTable,
     lines.map((line) => changesIn(line.stored, { ...line.sent, productId: line.itemId })),
   )
   const refusal = refusalOf({ ...sent.record, detail: withItemIds(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
-  await askBeforeSecondPayRun(tx, voucher, sent, clerk, lines, before)
+  await askBeforeSecondPayRun(tx, voucher, sent, clerk, lines, recordBefore)
 
   const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, items })
-  const known = new Set([...removedLines, ...lines.map(({ stored }) => stored)])
+  const linesOnForm = new Set([...removedLines, ...lines.map(({ stored }) => stored)])
   // the form may have loaded only some of the lines: its sums are not the voucher's
-  const all = [...linesAfter, ...linesBefore.filter((line) => !known.has(line))]
-  const sums = all.length ? sumsOf(sent.record, voucher, all) : {}
+  const allLines = [...linesAfter, ...linesBefore.filter((line) => !linesOnForm.has(line))]
+  const sums = allLines.length ? sumsOf(sent.record, voucher, allLines) : {}
   const record = { ...sent.record, ...sums }
-  if (before) refuseSettled(voucher, before, record)
+  if (recordBefore) refuseSettled(voucher, recordBefore, record)
   if (voucher.due) refuseTaken(voucher, lines, linesAfter, items)
-  refuseOtherPartners(voucher, lines, items, record, before)
-  const hasNoLines = !all.length && (!before || linesBefore.length > 0)
-  askAboutSlips(voucher, { lines, linesAfter, items, record, before, hasNoLines }, sent)
+  refuseOtherPartners(voucher, lines, items, record, recordBefore)
+  const hasNoLines = !allLines.length && (!recordBefore || linesBefore.length > 0)
+  askAboutSlips(voucher, { lines, linesAfter, items, record, recordBefore, hasNoLines }, sent)
   await writeLines(tx, voucher, lines, linesAfter, removedLines)
-  const touched = [...lines.flatMap(({ stored }) => stored ?? []), ...removedLines]
-  const stockNotes = await moveStock(tx, voucher, items, touched, linesAfter)
+  const changedLinesBefore = [...lines.flatMap(({ stored }) => stored ?? []), ...removedLines]
+  const stockNotes = await moveStock(tx, voucher, items, changedLinesBefore, linesAfter)
   await rememberFormulas(tx, voucher, clerk, linesAfter)
 
-  const posted = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey, [SAVED_AT]: now() }
-  const after: Doc = before
-    ? { ...before, ...fieldsOf(record, voucher.columns), ...posted }
-    : { ...newFields(record, voucher.columns, clerk), ...posted, _id }
+  const fieldsOfSave = { detail: '', oldAccount: record.dueAmount ?? '', [SAVE_KEY]: saveKey, [SAVED_AT]: now() }
+  const recordAfter: Doc = recordBefore
+    ? { ...recordBefore, ...fieldsOf(record, voucher.columns), ...fieldsOfSave }
+    : { ...newFields(record, voucher.columns, clerk), ...fieldsOfSave, _id }
   const messages = [
     ...noteWhatStaysOpen(voucher, lines, items),
     ...stockNotes,
-    ...(await notesOnSave(tx, voucher, clerk, { ...saved, after })),
+    ...(await notesOnSave(tx, voucher, clerk, { ...partsForNotes, recordAfter })),
     ...(await reckonPaidPieces(tx, voucher, clerk.gid, lines)),
-    ...(await moveBalances(tx, voucher, clerk.gid, before, after)),
+    ...(await moveBalances(tx, voucher, clerk.gid, recordBefore, recordAfter)),
   ]
-  if (before) await change(tx, voucher, after, writableRows)
-  else await add(tx, voucher, after, record[GENERATED_KEY])
-  await refuseRepeats(tx, voucher.tbname, [before ? changesIn(before, after) : after])
+  if (recordBefore) await updateVoucher(tx, voucher, recordAfter, writableRows)
+  else await addVoucher(tx, voucher, recordAfter, record[GENERATED_KEY])
+  await refuseRepeats(tx, voucher.tbname, [recordBefore ? changesIn(recordBefore, recordAfter) : recordAfter])
   // a claim with lines is for money that is spent already: only one without lines needs an approval
   if ((isNew || correctsLateSave) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
-  const reopened = before && (await clerk.askApprovalAgain(voucher.tbname, before))
-  return answerFor({ sent, voucher: { ...after, ...reopened }, lines, linesAfter, items, messages })
+  const fieldsOfNewApproval = recordBefore && (await clerk.askApprovalAgain(voucher.tbname, recordBefore))
+  return answerFor({ sent, voucher: { ...recordAfter, ...fieldsOfNewApproval }, lines, linesAfter, items, messages })
 }
 
-/** Finds the voucher if this form has stored it before. With `isDone` this very save did, and its answer got lost. */
-async function storedVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
+/** Finds the voucher if this form has stored it before. `isDone`: this very save did, and its answer got lost. */
+async function findStoredVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const [keyOfSave, keyOfForm] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))
   const wish: string = record._id || newId()
   const claims = await claimKeys(tx, tbname, new Map([keyOfSave!, keyOfForm!].map((key) => [key, wish])))
   const { _id, isNew } = claims.get(keyOfForm!)!
   if (isNew && !record._id) return { _id, isDone: false }
-  const [before] = await lockRows(tx, tbname, [_id])
-  if (before?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
-  return { _id, before, isDone: !claims.get(keyOfSave!)!.isNew }
+  const [recordBefore] = await lockRows(tx, tbname, [_id])
+  if (recordBefore?.gid !== clerk.gid) throw new Refusal('记录不存在或已被删除！', 404)
+  return { _id, recordBefore, isDone: !claims.get(keyOfSave!)!.isNew }
 }
 
-async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], after: Doc[], removedLines: Doc[]) {
+async function writeLines(tx: Database, { lineTable }: Voucher, lines: Line[], linesAfter: Doc[], removedLines: Doc[]) {
   if (removedLines.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
   if (removedLines.length) await remove(tx, lineTable, { _id: { $in: removedLines.map(({ _id }) => _id) } })
   const isStored = (_: Doc, at: number) => Boolean(lines[at]!.stored)
-  await merge(tx, lineTable, after.filter(isStored))
-  const added = after.filter((line, at) => !isStored(line, at))
-  if (added.length) await insert(tx, lineTable, added)
+  await merge(tx, lineTable, linesAfter.filter(isStored))
+  const newLines = linesAfter.filter((line, at) => !isStored(line, at))
+  if (newLines.length) await insert(tx, lineTable, newLines)
 }
 
 const changesIn = (before: Doc = {}, { _id, gid, ...after }: Doc): Doc => ({
@@ -144,12 +156,12 @@ const changesIn = (before: Doc = {}, { _id, gid, ...after }: Doc): Doc => ({
   gid,
 })
 
-async function change(tx: Database, { tbname }: Voucher, record: Doc, rows: Filter) {
+async function updateVoucher(tx: Database, { tbname }: Voucher, record: Doc, rows: Filter) {
   if (!(await update(tx, tbname, { _id: record._id }, record, { rows }))) throw new Refusal('权限不足')
 }
 
 /** The number comes last: colleagues who need one wait from here to the end of the transaction. */
-async function add(tx: Database, voucher: Voucher, record: Doc, generated: unknown) {
+async function addVoucher(tx: Database, voucher: Voucher, record: Doc, generated: unknown) {
   const numbers = await giveNumbers(
     tx,
     voucher,

@@ -1,4 +1,4 @@
-/** After a change of a voucher's lines: the new stock of their goods, and what is left of their debts and pieces. */
+/** When a voucher's lines change, stores the new stock of their goods, or the unpaid rest of their debts and pieces. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
@@ -8,23 +8,27 @@ import { isPosted, ofCompanies, POSTED } from './lines.ts'
 import { settledAnew, restsOf } from './rest.ts'
 import { lineTablesOn, type Voucher } from './vouchers.ts'
 
-/** The caller has locked the goods or debts, and stored the lines `after`. Resolves messages for the user. */
+/** The caller has locked the items, and stored `linesAfter`. Returns messages for the user. */
 export async function moveStock(
   tx: Database,
   voucher: Voucher,
   items: Map<string, Doc>,
-  before: Doc[],
-  after: Doc[],
+  linesBefore: Doc[],
+  linesAfter: Doc[],
 ): Promise<string[]> {
   const { sign, itemTable } = voucher
   if (!sign) return []
-  const [movedBefore, movedAfter] = [postedOn(before), postedOn(after)]
+  const [movedBefore, movedAfter] = [postedOn(linesBefore), postedOn(linesAfter)]
   // goods that no stored line names any more can be deleted again
-  const left = [...movedBefore.keys()].flatMap((id) => (!movedAfter.has(id) && items.get(id)) || [])
-  const stillNamed = await idsOnOtherLines(tx, voucher, left)
-  const settled = voucher.due ? settledAnew(voucher, before, after).flatMap((id) => items.get(id) ?? []) : []
-  const rests = await restsOf(tx, voucher, settled)
-  const [includedBefore, includedAfter] = [before, after].map((lines) => postedOn(includedInCount(lines, items)))
+  const itemsNoLongerNamed = [...movedBefore.keys()].flatMap((id) => (!movedAfter.has(id) && items.get(id)) || [])
+  const stillNamed = await idsOnOtherLines(tx, voucher, itemsNoLongerNamed)
+  const settledItems = voucher.due
+    ? settledAnew(voucher, linesBefore, linesAfter).flatMap((id) => items.get(id) ?? [])
+    : []
+  const rests = await restsOf(tx, voucher, settledItems)
+  const [includedBefore, includedAfter] = [linesBefore, linesAfter].map((lines) =>
+    postedOn(includedInCount(lines, items)),
+  )
   const changes: Doc[] = []
   const wrongCounts: string[] = []
   for (const id of new Set([...movedBefore.keys(), ...movedAfter.keys()])) {
@@ -40,12 +44,12 @@ export async function moveStock(
         409,
       )
     const used = movedAfter.has(id) || stillNamed.has(id) ? 1 : 0
-    const moved = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
-    if (Object.entries(moved).some(([field, value]) => record![field] !== value))
-      changes.push({ _id: id, ...moved, moved_time: now() })
+    const newFields = { existCount, used, ...(rests.has(id) && { rest: used ? rests.get(id) : null }) }
+    if (Object.entries(newFields).some(([field, value]) => record![field] !== value))
+      changes.push({ _id: id, ...newFields, moved_time: now() })
     if ((includedBefore!.get(id) ?? 0) !== (includedAfter!.get(id) ?? 0))
       wrongCounts.push(`${record!.name ?? ''}由${plain(record!.existCount)}变为${plain(existCount)}`)
-    Object.assign(record!, moved)
+    Object.assign(record!, newFields)
   }
   await merge(tx, itemTable, changes)
   return wrongCounts.length ? [`存量变动：${wrongCounts.join('、')}。商品在本单之后盘点或改过，请核对`] : []
@@ -56,8 +60,8 @@ const includedInCount = (lines: Doc[], items: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 
 /** Colleagues may have sold the last pieces while this form was open. Goods without `isStatistics` never run out. */
-const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, left: number) =>
-  sign === '-' && String(isStatistics) === '1' && left < toNumber(existCount)
+const runsOut = ({ sign }: Voucher, { isStatistics, existCount }: Doc, newCount: number) =>
+  sign === '-' && String(isStatistics) === '1' && newCount < toNumber(existCount)
 
 function postedOn(lines: Doc[]): Map<string, number> {
   const quantities = new Map<string, number>()

@@ -62,7 +62,7 @@ export class Office {
     return saved
   }
 
-  /** Saves, and says yes to the server's questions. Resolves the questions. */
+  /** Saves, and says yes to the server's questions. Returns the questions. */
   async saveAndAgree(tbname: string, form: Form): Promise<string[]> {
     const agree = await this.save(tbname, form).then(() => [], questionsIn)
     if (agree.length) await this.save(tbname, form, { agreed: agree })
@@ -89,7 +89,7 @@ function unlessNotStored(error: Error) {
   if (!error.message.startsWith(NOT_STORED)) throw error
 }
 
-/** From now on transactions lose their connection at random, at one in `oneIn` statements. The result ends that. */
+/** Transactions lose their connection at one in `oneIn` statements, until the returned function is called. */
 export function cutOff(db: Database, { oneIn }: { oneIn: number }) {
   const whole = db.transaction
   db.transaction = (work) =>

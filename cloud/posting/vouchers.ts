@@ -1,4 +1,4 @@
-/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Says what else a save of each changes. */
+/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Lists them with their special rules. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open-records.ts'
