@@ -136,7 +136,7 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
-/** The layout of the smaller card for the goods of a line, for example; undefined if there is none. */
+/** Returns the slots of the smaller card inside, for example for the goods of a line, if there is one. */
 export function nestedSlots(record: Doc, fa: PageData, { shortensNested }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined

@@ -1,4 +1,4 @@
-/** What the buttons of the page's bar do on a form. Each reports its command, often the name of its picture. */
+/** Runs the commands of the buttons in the bar above a form. A command is often the name of the button's picture. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'

@@ -73,8 +73,8 @@ const forgetDraft = (editor: Editor) => void (editor.ready && storeDraft(editor)
 
 /** Several windows may have the same form open, each with its own draft. Without `draft` the form's own is removed. */
 function storeDraft(editor: Editor, draft?: Draft) {
-  const others = draftsOf(editor).filter(([key]) => key !== editor.formKey)
-  const drafts = draft ? [...others, [editor.formKey, draft]] : others
+  const otherDrafts = draftsOf(editor).filter(([key]) => key !== editor.formKey)
+  const drafts = draft ? [...otherDrafts, [editor.formKey, draft]] : otherDrafts
   if (drafts.length) setStorage(keyOf(editor), Object.fromEntries(drafts))
   else removeStorage(keyOf(editor))
 }

@@ -1,4 +1,4 @@
-/** What the form of a record (edit-master.vue) remembers while it is open. */
+/** The state of a record's form (edit-master.vue) while it is open. */
 import { markRaw } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { CheckCall } from '#model/table.ts'

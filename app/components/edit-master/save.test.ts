@@ -57,7 +57,7 @@ const loseAnswer = (record: Doc, payload: Doc = {}) =>
 const goOffline = () => vi.mocked(call).mockReset().mockRejectedValue(new CloudError('连接失败', 0))
 const actions = () => sentSaves().map(({ M_action }) => M_action)
 const failed = (status: number) => () => Promise.reject(new CloudError('', status))
-const told = (form: any) => form.tellPage.mock.calls.map(([, kind]: string[]) => kind)
+const eventsToPage = (form: any) => form.tellPage.mock.calls.map(([, kind]: string[]) => kind)
 const arrived = { data: { id: 'r1' } }
 
 /** A form that asks for the answer to its last save, in which the record was called `name`. */
@@ -137,7 +137,7 @@ test.each([
     reply(answer())
     await Promise.all(taps)
     expect([actions(), vi.mocked(toast).mock.calls]).toEqual([sends, [[says]]])
-    expect([told(form).length, form.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
+    expect([eventsToPage(form).length, form.phase]).toEqual([says === MAYBE_STORED ? 0 : 1, 'typing'])
     expect(vi.mocked(call).mock.calls.filter(([, { asks }]: any) => asks)).toHaveLength(1)
   },
 )
@@ -150,7 +150,7 @@ test('back in the network, the user reads that his record is stored; from anothe
   reply(arrived)
   await expect.poll(() => vi.mocked(toast).mock.calls).toEqual([['操作已完成！']])
   stop()
-  expect([told(form), heard.mock.calls, form.fa.tool.save.check]).toEqual([[], [], true])
+  expect([eventsToPage(form), heard.mock.calls, form.fa.tool.save.check]).toEqual([[], [], true])
 })
 
 test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
@@ -212,7 +212,7 @@ test.each([
     await saveRecord(form, '', record, true)
     vi.mocked(call).mockResolvedValue({ id: 'v1', record: {}, lines: [{}], messages: [] })
     void finishLastSave(form, { isLeaving })
-    await expect.poll(() => told(form)).toEqual([event])
+    await expect.poll(() => eventsToPage(form)).toEqual([event])
   },
 )
 

@@ -42,7 +42,7 @@ function requestToAdd({ fa, generated }: Editor, content: Doc): Datar {
   return { tbname: fa.tbname, M_action: 'TianJia', saveKey, contentObj }
 }
 
-/** Of a position's rights (`selArray`) only the changed rows are sent: a colleague may have taken others away since. */
+/** A position's rights (`selArray`) are sent only in changed rows: a colleague may have taken others away since. */
 function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   const changedFields = changes(content, loaded)
   for (const { id } of columnsOf(fa).filter(({ type }) => type === 'selArray')) {

@@ -1,4 +1,4 @@
-/** What each button of the navigation bar does in a list, by the command that the bar reports. */
+/** Runs the commands of the buttons in the bar above a list, for example to export or delete rows. */
 import { isTicking } from '#app/components/cards/choosing.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -116,16 +116,16 @@ function confirmsSharingAll(rows: Doc[], { tb_options }: PageData) {
 
 /** `selectDelete` deletes only ticked rows; `allDelete` deletes all that are shown, unless the user is ticking rows. */
 async function deleteChosen(list: List, command: string) {
-  const chosen = command === 'selectDelete' ? list.tbData.filter(isTicked) : tickedOrAllRows(list)
-  if (!chosen.length) return toast('没有选中数据')
-  const rows = chosen.filter((row) => !Number(row.used))
+  const chosenRows = command === 'selectDelete' ? list.tbData.filter(isTicked) : tickedOrAllRows(list)
+  if (!chosenRows.length) return toast('没有选中数据')
+  const rows = chosenRows.filter((row) => !Number(row.used))
   if (!rows.length) return toast(IN_USE)
   showTools(list, { selectDelete: false, allDelete: false })
   setIcon(list, 'search')
   const content = '删除数据无法恢复，确定要删除吗？'
   const lossText = await lossInWords(list, rows)
   if (lossText === undefined) return
-  const keptCount = chosen.length - rows.length
+  const keptCount = chosenRows.length - rows.length
   const loses = keptCount ? `${lossText}\n另有 ${keptCount} 条已经被使用，将保留` : lossText
   if (!(await modal({ title: '提示', content, confirmText: '确定删除', loses }))) return
   if (list.fa.permission.del) await batchDelete(list, rows)

@@ -25,10 +25,10 @@ const readOn = async (list: List) => {
   while (list.isLoad === 'more') await loadmore(list)
 }
 const ids = (list: { tbData: Doc[] }) => list.tbData.map((row) => row._id)
-const asked = () =>
+const requestedPages = () =>
   sent.mock.calls.filter(([datar]) => datar.M_action === 'ChaXun').map(([{ page, pageSize }]) => [page, pageSize])
 
-const open = async (stored: Doc[]) => {
+const openList = async (stored: Doc[]) => {
   sent.mockImplementation(async (datar) => serverWith(stored)(datar))
   const list = testList({ tbname: 'T_x' })
   await getStorage(list, 'x', 'id')
@@ -38,7 +38,7 @@ beforeEach(() => void sent.mockReset())
 
 test('a user who reads on sees every older row once, although rows are added and deleted meanwhile', async () => {
   const stored = rows(38)
-  const list = await open(stored)
+  const list = await openList(stored)
   await loadmore(list)
   takeOut(list, stored.splice(3, 1)[0]!)
   stored.unshift({ _id: 'new' })
@@ -52,7 +52,7 @@ test.each([
   ['so many that no further page is left', 12, 25],
 ])('colleagues delete %s, and no row that moves up is missing', async (_, gone, count) => {
   const stored = rows(count)
-  const list = await open(stored)
+  const list = await openList(stored)
   await loadmore(list)
   const deleted = stored.splice(2, gone)
   stored.unshift({ _id: 'new' })
@@ -64,7 +64,7 @@ test.each([
 
 test('a record that moves up while its page is loading is shown once', async () => {
   const stored = rows(35)
-  const list = await open(stored)
+  const list = await openList(stored)
   sent.mockImplementation(async (datar) => {
     if (datar.pageSize === 1) stored.splice(2, 1)
     return serverWith(stored)(datar)
@@ -79,7 +79,7 @@ test.each<[string, number, typeof fillUp, string[]]>([
   ['the page before is shown after a pull-down', 2, pullDownRefresh, rows(10).map(({ _id }) => _id)],
 ])('when all shown rows are deleted, the list shows others: %s', async (_, page, goOn, left) => {
   const stored = rows(13)
-  const list = await open(stored)
+  const list = await openList(stored)
   await showPage(list, page)
   for (const row of stored.splice((page - 1) * 10, 10)) if (goOn === fillUp) takeOut(list, row)
   await goOn(list)
@@ -89,7 +89,7 @@ test.each<[string, number, typeof fillUp, string[]]>([
 
 test('a row that the user deletes while the list loads anew does not come back', async () => {
   const stored = rows(12)
-  const list = await open(stored)
+  const list = await openList(stored)
   const before = stored.slice(0, 10)
   let arrive = (_rows: Doc[]) => {}
   sent.mockImplementationOnce(() => new Promise((resolve) => (arrive = resolve)))
@@ -102,18 +102,18 @@ test('a row that the user deletes while the list loads anew does not come back',
 })
 
 test('a pull-down loads the shown rows in one request, and the next page follows them', async () => {
-  const list = await open(rows(60))
+  const list = await openList(rows(60))
   for (let page = 2; page <= 4; page++) await loadmore(list)
   sent.mockClear()
   await pullDownRefresh(list)
   await loadmore(list)
   const lastShownRow = [40, 1]
-  expect(asked()).toEqual([[1, 40], [5, 10], lastShownRow])
+  expect(requestedPages()).toEqual([[1, 40], [5, 10], lastShownRow])
   expect(list.fa.page).toBe(5)
 })
 
 test('of more than 500 rows a pull-down keeps the first 500, and the others can be reached again', async () => {
-  const list = await open(rows(530))
+  const list = await openList(rows(530))
   await readOn(list)
   await pullDownRefresh(list)
   expect(list.tbData).toHaveLength(500)
@@ -122,7 +122,7 @@ test('of more than 500 rows a pull-down keeps the first 500, and the others can 
 })
 
 test('the slow answer to an earlier search is dropped', async () => {
-  const list = await open(rows(30))
+  const list = await openList(rows(30))
   list.searchHidden = false
   const replies: ((found: Doc[]) => void)[] = []
   sent.mockImplementation(({ M_action }) =>
@@ -141,7 +141,7 @@ test('the slow answer to an earlier search is dropped', async () => {
 
 test('quantities that the user has entered stay while he searches for other goods', async () => {
   const stored = rows(12)
-  const list = await open(stored)
+  const list = await openList(stored)
   Object.assign(list.fa, { sign: '1', cardNumBoxshow: true })
   list.tbData[3]!.selectQuantity = 2
   // a typed quantity that is no number stays, too, and the user is told
@@ -159,7 +159,7 @@ test('quantities that the user has entered stay while he searches for other good
 })
 
 test('rows that are ticked for another page stay so while the user searches, until he ends the choice', async () => {
-  const list = await open(rows(3))
+  const list = await openList(rows(3))
   Object.assign(list.fa, { sign: '1' })
   const ticked = () => tickedRows(list).map(({ _id }) => _id)
   selected1(list, list.tbData[0]!)
@@ -190,7 +190,7 @@ test('delivered pieces that are not paid yet stay ticked from one search to the 
 
 test('strangers whom the user has marked in several searches become friends together', async () => {
   const stored = rows(12)
-  const list = await open(stored)
+  const list = await openList(stored)
   Object.assign(list.fa, { opid: 'ListAddId', follow: [] })
   list.searchHidden = false
   for (const [place, found] of [stored[2]!, stored[7]!].entries()) {
@@ -208,7 +208,7 @@ test('strangers whom the user has marked in several searches become friends toge
 })
 
 test('a list that failed keeps its rows and can be tried again', async () => {
-  const list = await open(rows(15))
+  const list = await openList(rows(15))
   sent.mockRejectedValueOnce(false)
   await loadmore(list)
   expect([list.failed, list.tbData.length]).toEqual([true, 10])
@@ -218,7 +218,7 @@ test('a list that failed keeps its rows and can be tried again', async () => {
 
 test('after a failed pull-down, trying again loads the shown rows anew', async () => {
   const stored = rows(15)
-  const list = await open(stored)
+  const list = await openList(stored)
   stored.unshift({ _id: 'saved' })
   sent.mockRejectedValueOnce(false)
   await pullDownRefresh(list)
@@ -230,7 +230,7 @@ test('after a failed pull-down, trying again loads the shown rows anew', async (
 })
 
 test('a search that failed does not show the rows of before; tried again, it shows its first ones', async () => {
-  const list = await open(rows(15))
+  const list = await openList(rows(15))
   list.searchHidden = false
   const hits = rows(12).map(({ _id }) => ({ _id: `hit ${_id}` }))
   sent.mockRejectedValue(false)
@@ -248,7 +248,7 @@ test.each([
   [640, 640, '+', 2],
   [2000, 1000, '+', 2],
 ])('a list of %i rows shows the count %i%s, after %i requests', async (stored, count, symbol, requests) => {
-  const list = await open([])
+  const list = await openList([])
   sent.mockReset()
   sent.mockImplementation(async (datar) => serverWith(rows(stored))(datar))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
@@ -256,7 +256,7 @@ test.each([
 })
 
 test('the sums of two requests are exact', async () => {
-  const list = await open([])
+  const list = await openList([])
   sent.mockImplementation(async ({ page }) => ({ total: page === 1 ? 500 : 9, summation: page === 1 ? 0.1 : 0.2 }))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })
   expect(list.countedSums.summation).toBe(0.3)

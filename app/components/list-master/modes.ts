@@ -41,7 +41,7 @@ interface Mode {
   addOption?: string
   /** The rows are open debts or jobs: sums count what is left of this field. */
   due?: Due
-  /** By default 确定 hands the ticked rows to the page that waits for them. */
+  /** Runs on a tap on 确定. By default the ticked rows go to the page that waits for them. */
   confirm?: (list: List) => void
 }
 
@@ -231,7 +231,7 @@ const modes: Record<string, Mode> = {
 
 export const modeOf = (opid: string): Mode => modes[opid] ?? {}
 
-/** For the sums above the list: of an open debt or job only what is left counts. */
+/** For the sums above the list: only what is left of an open debt or job counts. */
 export function withWhatIsLeft({ fa }: List, rows: Doc[]): Doc[] {
   const { due } = modeOf(fa.opid)
   return due ? rows.map((row) => ({ ...row, [due]: leftOf(row, due) })) : rows

@@ -14,7 +14,7 @@ export function itemsBehind(list: List, total: Doc) {
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
   const currentTotal = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
-    /** What the user has seen and confirmed: by it a settlement whose answer was lost is found again. */
+    /** The values that the user has confirmed. They identify a settlement whose answer was lost. */
     confirmed: [matchObj, total.dueAmount, openCount, total.endDate],
 
     /** The items of one settlement: at most as many as a page holds. */

@@ -2,14 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { testList } from './testing.ts'
 
-const said = vi.hoisted(() => [] as string[])
+const messages = vi.hoisted(() => [] as string[])
 const answer = vi.hoisted(() => ({ confirms: true, affectedDocs: 1, left: [] as Doc[] }))
 const question = vi.hoisted(() => vi.fn())
 const waitBriefly = vi.hoisted(() => vi.fn((work: unknown) => work))
 const getUses = vi.hoisted(() => vi.fn(async (): Promise<unknown> => ({ uses: [] })))
 vi.mock('#app/kit/cloud.ts', async (original) => ({ ...(await original<object>()), call: getUses }))
 vi.mock('#app/kit/dialogs.ts', () => ({
-  toast: (text: string) => void said.push(text),
+  toast: (text: string) => void messages.push(text),
   waitBriefly,
   waitFor: (work: (say: () => void) => unknown) => work(() => {}),
   modal: async (asked: Doc) => (question(asked), answer.confirms),
@@ -30,7 +30,7 @@ const { onDelete } = await import('./removal.ts')
 
 const [TICKING, NOT_TICKING] = ['checkbox', 'search']
 
-const open = (ticked: string[], more: Doc = {}) => {
+const openList = (ticked: string[], more: Doc = {}) => {
   const list = testList({ tbname: 'T_x' })
   list.tbData = ['a', 'b', 'c'].map((_id) => ({ _id, ...(ticked.includes(_id) && { check: '1' }), ...more }))
   list.fa.config.rightIcon = TICKING
@@ -38,33 +38,34 @@ const open = (ticked: string[], more: Doc = {}) => {
 }
 const warning = () => question.mock.lastCall![0].loses
 const stopsWaiting = () => waitBriefly.mockResolvedValueOnce(undefined)
-const remove = (list: ReturnType<typeof open>, command = 'selectDelete') => navClick(list, [-1, command, list.fa, ''])
+const remove = (list: ReturnType<typeof openList>, command = 'selectDelete') =>
+  navClick(list, [-1, command, list.fa, ''])
 
 beforeEach(() => {
-  said.length = deleted.length = 0
+  messages.length = deleted.length = 0
   Object.assign(answer, { confirms: true, affectedDocs: 1, left: [] })
 })
 
 test('the ticked rows are deleted from the last to the first, and each message names the place', async () => {
-  const list = open(['a', 'c'])
+  const list = openList(['a', 'c'])
   await remove(list)
   expect(deleted).toEqual(['c', 'a'])
   expect(list.tbData.map((row) => row._id)).toEqual(['b'])
-  expect(said).toEqual(['第3项删除成功!', '第1项删除成功!'])
+  expect(messages).toEqual(['第3项删除成功!', '第1项删除成功!'])
 })
 
 test('a row can be deleted while the list loads anew', async () => {
-  const list = open([])
+  const list = openList([])
   list.isLoad = 'loading'
   await onDelete(list, list.tbData[1]!)
   expect(deleted).toEqual(['b'])
 })
 
 test('deleting the selection never deletes everything', async () => {
-  const list = open([])
+  const list = openList([])
   list.fa.config.rightIcon = NOT_TICKING
   await remove(list)
-  expect([deleted, said]).toEqual([[], ['没有选中数据']])
+  expect([deleted, messages]).toEqual([[], ['没有选中数据']])
 })
 
 test.each([
@@ -72,14 +73,14 @@ test.each([
   ['he has no right to delete', {}, (list: any) => (list.fa.permission.del = false), ['权限不足']],
   ['another record uses the row', { used: 1 }, () => {}, ['不能删除已经被使用的记录，']],
 ])('nothing is deleted if %s', async (_, more, set, toasts) => {
-  const list = open(['b'], more)
+  const list = openList(['b'], more)
   set(list)
   await remove(list)
-  expect([deleted, said, list.tbData.length]).toEqual([[], toasts, 3])
+  expect([deleted, messages, list.tbData.length]).toEqual([[], toasts, 3])
 })
 
 test('of several rows those that other records use stay, and the question says so', async () => {
-  const list = open(['a', 'b', 'c'])
+  const list = openList(['a', 'b', 'c'])
   list.tbData[1]!.used = 1
   await remove(list)
   expect(warning()).toBe('共 2 条\n另有 1 条已经被使用，将保留')
@@ -88,19 +89,19 @@ test('of several rows those that other records use stay, and the question says s
 
 test('the question names the records that refer to the rows; a row that must stay is named with its reason', async () => {
   getUses.mockResolvedValueOnce({ uses: [{ title: '职位', count: 2 }] })
-  await remove(open(['b']))
+  await remove(openList(['b']))
   expect(warning()).toContain('2个职位在用')
   getUses.mockRejectedValueOnce(new Error('3名员工任此职位'))
   question.mockClear()
-  await remove(open(['b']))
-  expect([question.mock.calls, said.at(-1)]).toEqual([[], '3名员工任此职位'])
+  await remove(openList(['b']))
+  expect([question.mock.calls, messages.at(-1)]).toEqual([[], '3名员工任此职位'])
 })
 
 test('a user who stops waiting for the server deletes nothing, and can then delete another row', async () => {
   getUses.mockReturnValueOnce(new Promise(() => {}))
   stopsWaiting()
-  await remove(open(['b']))
-  await remove(open(['c']))
+  await remove(openList(['b']))
+  await remove(openList(['c']))
   expect(deleted).toEqual(['c'])
 })
 
@@ -111,8 +112,8 @@ test.each([
   'a record that a colleague has deleted before counts as deleted, one that is still there does not: %j',
   async (left, told, rows) => {
     Object.assign(answer, { affectedDocs: 0, left })
-    const list = open(['b'])
+    const list = openList(['b'])
     await remove(list)
-    expect([said.at(-1), list.tbData.length]).toEqual([told, rows])
+    expect([messages.at(-1), list.tbData.length]).toEqual([told, rows])
   },
 )

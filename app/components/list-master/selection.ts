@@ -21,7 +21,7 @@ export function tickAnew(list: List, row: Doc) {
   tick(list, row)
 }
 
-/** Also offers the main tool of the page, which settles the ticked rows or makes a new record of them. */
+/** Ticks a row, and offers the main tool of the page, which settles ticked rows or makes a new record of them. */
 export function tickToBook(list: List, row: Doc) {
   showTools(list, { save: true })
   tickAnew(list, row)
@@ -58,19 +58,19 @@ function mark(list: List, row: Doc, on: boolean) {
 
 /** Rows keep their ticks and quantities when they load anew. While the user picks, rows hidden by a search do, too. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
-  const marked = strangersToFollow(list)
+  const markedStrangers = strangersToFollow(list)
   const isChosen = (row: Doc) =>
-    hasQuantity(row) || ((isTicking(list.fa) || list.fa.sign) && isTicked(row)) || marked.includes(row)
-  const chosen = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
+    hasQuantity(row) || ((isTicking(list.fa) || list.fa.sign) && isTicked(row)) || markedStrangers.includes(row)
+  const chosenRows = new Map([...list.outOfSight, ...going].filter(isChosen).map((row) => [row._id, row]))
   for (const row of coming) {
-    const chosenRow = chosen.get(row._id) ?? {}
+    const chosenRow = chosenRows.get(row._id) ?? {}
     const { selectQuantity, check } = chosenRow
-    if (marked.includes(chosenRow)) Object.assign(row, chosenRow)
+    if (markedStrangers.includes(chosenRow)) Object.assign(row, chosenRow)
     if (selectQuantity) row.selectQuantity = selectQuantity
     if (check) row.check = check
-    chosen.delete(row._id)
+    chosenRows.delete(row._id)
   }
-  list.outOfSight = list.fa.sign || list.keepsTicksInSearch || marked.length ? [...chosen.values()] : []
+  list.outOfSight = list.fa.sign || list.keepsTicksInSearch || markedStrangers.length ? [...chosenRows.values()] : []
 }
 
 const sumOf = (values: unknown[]) => Math.round(values.reduce<number>((sum, value) => sum + (Number(value) || 0), 0))

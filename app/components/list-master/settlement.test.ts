@@ -6,13 +6,13 @@ import receipts from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/data.ts'
 import receiptLines from '#app/pages/tabbar/tabbar-5/group/finance/inMoney/detail/data.ts'
 import { testList } from './testing.ts'
 
-const said = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[], timesToGoOn: 0 }))
+const dialogs = vi.hoisted(() => ({ toasts: [] as string[], questions: [] as string[], timesToGoOn: 0 }))
 vi.mock('#app/kit/dialogs.ts', () => ({
-  toast: (text: string) => void said.toasts.push(text),
-  waitFor: (work: unknown, text: string) => (text !== '请稍候' && said.toasts.push(text), work),
+  toast: (text: string) => void dialogs.toasts.push(text),
+  waitFor: (work: unknown, text: string) => (text !== '请稍候' && dialogs.toasts.push(text), work),
   modal: async ({ content, confirmText }: { content: string; confirmText?: string }) => {
-    said.questions.push(content)
-    return confirmText !== '继续标记' || said.timesToGoOn-- > 0
+    dialogs.questions.push(content)
+    return confirmText !== '继续标记' || dialogs.timesToGoOn-- > 0
   },
 }))
 /** The open items on the server. */
@@ -72,7 +72,7 @@ const ASKS = '确定要标记这些订单为已收款吗？'
 const settled = () => setSave.mock.calls.map(([, { detail }]) => detail.map(({ amount }: Doc) => amount))
 
 beforeEach(() => {
-  said.toasts.length = said.questions.length = said.timesToGoOn = 0
+  dialogs.toasts.length = dialogs.questions.length = dialogs.timesToGoOn = 0
   setSave.mockReset().mockImplementation(storeReceipt)
 })
 
@@ -106,9 +106,9 @@ test('partners are settled from the last to the first; one whom the server refus
   const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
   setSave.mockImplementationOnce(storeReceipt).mockResolvedValueOnce(undefined)
   await settle()
-  expect(said.toasts).toEqual(['第2项乙操作失败！', '正在标记 丙', '正在标记 甲'])
+  expect(dialogs.toasts).toEqual(['第2项乙操作失败！', '正在标记 丙', '正在标记 甲'])
   expect(one.tbData.map((row) => row._id)).toEqual(['甲'])
-  expect(said.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
+  expect(dialogs.questions).toEqual([ASKS + '\n甲 10元\n丙 10元\n共2家 20元', '收款完成1项，2项未完成！'])
 })
 
 test('the question names the advances since the last settlement, and the server is told which ones the user has seen', async () => {
@@ -122,7 +122,7 @@ test('the question names the advances since the last settlement, and the server 
   const { settle } = showing([totalOf('甲', 3265)])
   await settle()
   paid = []
-  expect(said.questions[0]).toBe(`${ASKS}\n甲 3265元（03-08至03-09另有自定义收款2000元）`)
+  expect(dialogs.questions[0]).toBe(`${ASKS}\n甲 3265元（03-08至03-09另有自定义收款2000元）`)
   expect(setSave.mock.calls[0]![1]).toMatchObject({ seen_ahead: ['c', 'b'] })
 })
 
@@ -188,15 +188,15 @@ test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
   await settle()
   expect(settled()).toEqual(lines)
   expect(one.tbData).toMatchObject(left)
-  expect(said.questions[0]).toBe(`${ASKS}\n${named}`)
+  expect(dialogs.questions[0]).toBe(`${ASKS}\n${named}`)
 })
 
 test('many open deliveries are settled ten at a time, and each question says what is left', async () => {
   books = [...of('甲', ...twelve, ...twelve), ...of('乙', 7)]
-  said.timesToGoOn = 1
+  dialogs.timesToGoOn = 1
   const { one, settle } = showing([totalOf('甲', ...twelve, ...twelve), totalOf('乙', 7)])
   await settle()
-  expect(said.questions).toEqual([
+  expect(dialogs.questions).toEqual([
     `${ASKS}\n甲 本次10单 55元（未结共24单 156元）\n乙 7元\n共2家 62元`,
     '收款完成！\n还有未结的，是否继续？\n甲 本次10单 59元（未结共14单 101元）',
     '收款完成！\n还有未结的，是否继续？\n甲 42元',
@@ -209,13 +209,13 @@ test('many open deliveries are settled ten at a time, and each question says wha
 test('the user hears that the receipt leaves out a credit which the total has counted', async () => {
   books = [...of('甲', 100, -20, 50), ...of('乙', 7)]
   await showing([totalOf('甲', 130), totalOf('乙', 7)]).settle()
-  expect(said.questions.at(-1)).toBe('收款完成！\n甲共150元，小于0的没有计入')
+  expect(dialogs.questions.at(-1)).toBe('收款完成！\n甲共150元，小于0的没有计入')
 })
 
 test('the user is told which delivery has nothing due, so that he can leave it out', async () => {
   books = of('甲', 10, 0).map((one, at) => ({ ...one, outNumber: `SPCK260${at}`, names: '样品' }))
   await showing([totalOf('甲', 10, 0)]).settle()
-  expect(said.toasts).toEqual(['操作被取消，第2项内容不完整：SPCK2601 样品'])
+  expect(dialogs.toasts).toEqual(['操作被取消，第2项内容不完整：SPCK2601 样品'])
   expect(setSave).not.toHaveBeenCalled()
 })
 

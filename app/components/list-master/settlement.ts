@@ -157,13 +157,13 @@ export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   let question = { content: `确定要标记这些订单为已${name}吗？`, confirmText: '确定标记', cancelText: '取消' }
   let record: Doc | undefined
   for (let next = totals; next.length;) {
-    const found = await waitFor(Promise.all(next.map((total) => roundFor(list, fa, total))), '请稍候')
+    const foundRounds = await waitFor(Promise.all(next.map((total) => roundFor(list, fa, total))), '请稍候')
     for (const [place, total] of next.entries()) {
-      if (found[place]) continue
+      if (foundRounds[place]) continue
       toast(`第${place + 1}项${total.supplier}操作失败！`)
       takeOut(list, total)
     }
-    const rounds = found.filter((round) => round !== undefined)
+    const rounds = foundRounds.filter((round) => round !== undefined)
     if (!rounds.length) break
     const content = `${question.content}\n${partnerSums(rounds.map(wordsFor))}`
     if (!(await modal({ title: '提示', ...question, content }))) break

@@ -1,4 +1,4 @@
-/** What a tap or a long press on a card does. */
+/** Decides what a tap or a long press on a card of a list does. */
 import type { Doc } from '#model/request.ts'
 import type { MainEvent } from '#app/common/data/event.ts'
 import { choosesForOtherPage } from '#app/components/cards/choosing.ts'
@@ -47,8 +47,8 @@ export function selected1(list: List, row: Doc) {
 }
 
 /**
- * The user taps a card while rows are ticked. In lists where ticks are for deleting, a tap beside the boxes ends the
- * choice. Elsewhere it changes the tick of the card, and the choice ends with the last tick.
+ * The user taps a card while rows are ticked. If he ticks rows to delete them, a tap beside the boxes ends the choice.
+ * Elsewhere it changes the tick of the card, and the choice ends with the last tick.
  */
 export function touchTicked(list: List, event: MainEvent) {
   const [, kind, row] = event

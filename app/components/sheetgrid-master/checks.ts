@@ -51,9 +51,9 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
     // if a column has a formula, the check ends here, and the row passes
     if (designerChecks.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
     for (const call of [...checksFor(row, x, column), ...designerChecks.flatMap(parseCheck)]) {
-      const given = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
+      const parameters = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
       // few checks need the values of the whole column, and collecting them takes long
-      const answer = await callByName(call, Object.defineProperty(given, 'findArray', { get: () => values(x) }))
+      const answer = await callByName(call, Object.defineProperty(parameters, 'findArray', { get: () => values(x) }))
       const piece = ` ${x}.${column.title} ${answer?.msg ?? ''}；`
       if (answer?.result !== false) successes += piece
       else {
@@ -76,8 +76,8 @@ function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!isCellChanged(row, x)) return []
   const most = maxLengthOf(column, storedRows.get(row)?.cells[x])
   const isLong = most !== undefined && [...String(row[x] ?? '')].length > most
-  const named = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && runsOn(name, 'check', row[x]))
-  return isLong ? [...named, { name: 'isLength', param: { maxLength: most } }] : named
+  const columnChecks = (column.funs ?? []).filter(({ name }) => name !== 'isNoRepeat' && runsOn(name, 'check', row[x]))
+  return isLong ? [...columnChecks, { name: 'isLength', param: { maxLength: most } }] : columnChecks
 }
 
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s

@@ -63,9 +63,10 @@ async function fillFrom(sheet: Sheet, text: string) {
   // meanwhile the first row may have moved, and the user may have selected other cells
   const y1 = grid.yOf(firstRow)
   const existing = grid.rows(y1).slice(0, lines.length)
-  const missing = lines.length - existing.length
-  if (existing.some((row) => isLocked(sheet, row)) || (missing && !mayChange(sheet.fa, false))) return toast(NO_RIGHT)
-  const blank = Array.from({ length: missing }, () => blankRow(sheet))
+  const missingCount = lines.length - existing.length
+  if (existing.some((row) => isLocked(sheet, row)) || (missingCount && !mayChange(sheet.fa, false)))
+    return toast(NO_RIGHT)
+  const blank = Array.from({ length: missingCount }, () => blankRow(sheet))
   if (blank.length) grid.put(grid.options.data.length, blank, true)
   const rows = grid.rows(y1).slice(0, lines.length)
 
@@ -115,13 +116,13 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
-  const hidden = columns.flatMap((column, k) => (column.hidden ? [k] : []))
-  const hiddenTexts = (line: string[]) => hidden.map((k) => line[k]).join('\t')
-  const copied = new Set(fromTable(text).map(hiddenTexts))
+  const hiddenPlaces = columns.flatMap((column, k) => (column.hidden ? [k] : []))
+  const hiddenTexts = (line: string[]) => hiddenPlaces.map((k) => line[k]).join('\t')
+  const copiedTexts = new Set(fromTable(text).map(hiddenTexts))
   return (
-    hidden.length > 0 &&
+    hiddenPlaces.length > 0 &&
     lines.every((line) => line.length === columns.length) &&
-    lines.some((line) => copied.has(hiddenTexts(line)))
+    lines.some((line) => copiedTexts.has(hiddenTexts(line)))
   )
 }
 

@@ -40,7 +40,7 @@ export class Grid {
   private searchText = ''
   /** While the user searches: the places in `data` of the rows that he sees. */
   private foundPlaces?: number[]
-  /** These rows stay in sight, whatever the user types into them. */
+  /** Found rows stay in sight, whatever the user types into them. */
   private foundRows = new WeakSet<Cells>()
 
   /** `refusedColumnOf` tells which cell of a row was refused at the last save; -1 if it was the whole row. */

@@ -67,12 +67,12 @@ export class Lines {
   }
 
   applyWidths({ numbers, shown }: Widths) {
-    const before = this.titles.length
+    const previousCount = this.titles.length
     const widths = shown.map(({ width }) => `${width}px`)
     this.holder.style.setProperty('--fixed', `${numbers}px ${widths[0] ?? ''}`)
     this.holder.style.setProperty('--others', widths.slice(1).join(' '))
     this.titles = [...shown]
-    if (before !== this.titles.length) this.removeGroups(() => true)
+    if (previousCount !== this.titles.length) this.removeGroups(() => true)
   }
 
   /** Draws these rows anew, or all, with the next frame of the browser: thousands may change at once. */

@@ -11,7 +11,7 @@ vi.mock('../edit-master/lookups.ts', () => ({ prepareColumns: vi.fn() }))
 
 const fa = pageData({ tbname: 'T_test' })
 const like = (word: string) => ({ $regex: word, $options: '$i' })
-const asked = () => call.mock.lastCall![1].matchObj
+const lastFilter = () => call.mock.lastCall![1].matchObj
 
 beforeEach(() => {
   da.gid = 'G'
@@ -25,9 +25,9 @@ test('typed words fill the patterns of the column in their order; a pattern with
   }
   const column = { id: 'a', title: 'A', type: 'dropdown', datar } as Column
   await search(fa, column, '林 (3')
-  expect(asked()).toEqual({ name: like('林'), kind: '客户', size: like('\\(3'), gid: 'G' })
+  expect(lastFilter()).toEqual({ name: like('林'), kind: '客户', size: like('\\(3'), gid: 'G' })
   await search(fa, column, '周')
-  expect(asked()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
+  expect(lastFilter()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
 test('without patterns typed words search the first fields of the other table, and the cell offers names from the first', async () => {
@@ -35,7 +35,7 @@ test('without patterns typed words search the first fields of the other table, a
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])
   const named = [{ name: like('林'), city: like('深') }, { name: like('林 深 x') }]
-  expect(asked()).toEqual({ $and: [{ $or: named }], gid: 'G' })
+  expect(lastFilter()).toEqual({ $and: [{ $or: named }], gid: 'G' })
 })
 
 test('a search without hits offers to add the record, a failed one does not', async () => {

@@ -4,7 +4,7 @@ import { firstFreeRow, setRows, storedRows } from '#app/common/sheet/sheetRows.t
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
 import { isChanged } from './sheet.ts'
-import type { Listed, Sheet } from './sheet.ts'
+import type { RecordIds, Sheet } from './sheet.ts'
 import {
   allIds,
   fetchMissing,
@@ -24,7 +24,7 @@ const AHEAD = 6 // screens of rows that are loaded before the user scrolls there
 const foundBySearch = new WeakSet<Cells>()
 
 export async function loadSheet(sheet: Sheet) {
-  sheet.order = sheet.found = undefined
+  sheet.order = sheet.searchResult = undefined
   await loadPage(sheet)
   loadmore(sheet, 'bottom')
 }
@@ -42,11 +42,11 @@ const loadedRows = ({ grid }: Sheet) =>
 
 /** The user has scrolled near the end, taps the button there, or tries again after a failure. */
 export async function clickLoadMore(sheet: Sheet) {
-  const { fa, grid, found } = sheet
-  if (sheet.failed && found?.asked) return search(sheet, found.asked)
-  const listed = found ?? sheet.order
-  if (!sheet.loadMore || sheet.excelin || (listed ?? sheet).isLoad === 'noMore' || !grid || !fa.optionid) return
-  sheet.pageLoading = markRaw(listed ? loadListed(sheet, listed) : loadNextPage(sheet))
+  const { fa, grid, searchResult } = sheet
+  if (sheet.failed && searchResult?.searchedText) return search(sheet, searchResult.searchedText)
+  const recordIds = searchResult ?? sheet.order
+  if (!sheet.loadMore || sheet.excelin || (recordIds ?? sheet).isLoad === 'noMore' || !grid || !fa.optionid) return
+  sheet.pageLoading = markRaw(recordIds ? loadListed(sheet, recordIds) : loadNextPage(sheet))
   await sheet.pageLoading
   loadmore(sheet, 'bottom')
 }
@@ -91,14 +91,14 @@ export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Pro
 
 async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
   const { grid } = sheet
-  const listed = sheet.found ? foundIds : missing === Infinity ? allIds : idsBelow
+  const findIds = sheet.searchResult ? foundIds : missing === Infinity ? allIds : idsBelow
   sheet.loadMore = false
   try {
-    const rows = await fetchMissing(sheet, listed, missing)
+    const rows = await fetchMissing(sheet, findIds, missing)
     if (!rows) return false
-    if (sheet.found) for (const row of rows) foundBySearch.add(row)
+    if (sheet.searchResult) for (const row of rows) foundBySearch.add(row)
     grid!.put(firstFreeRow(grid!.options.data), rows, true)
-    if (missing === Infinity) (sheet.found ?? sheet.order ?? sheet).isLoad = 'noMore'
+    if (missing === Infinity) (sheet.searchResult ?? sheet.order ?? sheet).isLoad = 'noMore'
     return true
   } finally {
     sheet.loadMore = true
@@ -108,29 +108,31 @@ async function loadRest(sheet: Sheet, missing: number): Promise<boolean> {
 /** The records below the loaded ones, without those that colleagues have added since. */
 async function idsBelow(sheet: Sheet): Promise<string[]> {
   const ids = await allIds(sheet)
-  const listed = sheet.order && new Set(sheet.order.ids)
-  if (listed) return ids.filter((id) => listed.has(id))
+  const sortedIds = sheet.order && new Set(sheet.order.ids)
+  if (sortedIds) return ids.filter((id) => sortedIds.has(id))
   const rows = loadedById(sheet)
   return ids.slice(ids.findLastIndex((id) => rows.has(id) && !foundBySearch.has(rows.get(id)!)) + 1)
 }
 
 const foundIds = async (sheet: Sheet) =>
-  sheet.found!.asked === undefined ? sheet.found!.ids : idsWithStoredText(sheet, sheet.found!.asked.trim())
+  sheet.searchResult!.searchedText === undefined
+    ? sheet.searchResult!.ids
+    : idsWithStoredText(sheet, sheet.searchResult!.searchedText.trim())
 
-async function loadListed(sheet: Sheet, listed: Listed) {
+async function loadListed(sheet: Sheet, recordIds: RecordIds) {
   const { fa, grid } = sheet
   sheet.loadMore = false
   try {
     const rowsById = loadedById(sheet)
-    const unloaded = listed.ids.filter((id) => !rowsById.has(id))
-    const wanted = unloaded.slice(0, fa.pageSize)
-    const rows = wanted.length ? await fetchRows(sheet, wanted) : []
+    const unloaded = recordIds.ids.filter((id) => !rowsById.has(id))
+    const idsToLoad = unloaded.slice(0, fa.pageSize)
+    const rows = idsToLoad.length ? await fetchRows(sheet, idsToLoad) : []
     // the server leaves out records that colleagues have deleted
     const loaded = new Set(rows.map((row) => storedRows.get(row)!.record._id))
-    if (loaded.size < wanted.length)
-      listed.ids = markRaw(listed.ids.filter((id) => loaded.has(id) || !wanted.includes(id)))
-    listed.isLoad = unloaded.length > wanted.length ? 'more' : 'noMore'
-    if (listed === sheet.found) for (const row of rows) foundBySearch.add(row)
+    if (loaded.size < idsToLoad.length)
+      recordIds.ids = markRaw(recordIds.ids.filter((id) => loaded.has(id) || !idsToLoad.includes(id)))
+    recordIds.isLoad = unloaded.length > idsToLoad.length ? 'more' : 'noMore'
+    if (recordIds === sheet.searchResult) for (const row of rows) foundBySearch.add(row)
     grid!.put(firstFreeRow(grid!.options.data), rows, true)
     sheet.failed = false
   } catch {
@@ -162,7 +164,7 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   grid!.replaceAll([...rows, ...unsaved])
   grid!.frame.toTop()
   // a search under way has lost all other rows, and loads them again
-  if (sheet.found) sheet.found.isLoad = 'more'
+  if (sheet.searchResult) sheet.searchResult.isLoad = 'more'
   loadmore(sheet, 'bottom')
 }
 
@@ -185,21 +187,23 @@ async function loadTopRows(sheet: Sheet, ids: string[]): Promise<Cells[] | undef
 
 /** Shows at once the loaded rows with this text, and then the rows that the server finds. */
 export async function search(sheet: Sheet, text: string) {
-  const wanted = text.trim()
-  sheet.found =
-    wanted && !isFullyLoaded(sheet) && !sheet.excelin ? { ids: markRaw([]), isLoad: 'loading', asked: text } : undefined
-  const { found } = sheet
+  const soughtText = text.trim()
+  sheet.searchResult =
+    soughtText && !isFullyLoaded(sheet) && !sheet.excelin
+      ? { ids: markRaw([]), isLoad: 'loading', searchedText: text }
+      : undefined
+  const { searchResult } = sheet
   sheet.grid!.search(text)
-  if (!found) return loadmore(sheet, 'bottom')
-  const ids = await idsWithStoredText(sheet, wanted).catch(() => undefined)
+  if (!searchResult) return loadmore(sheet, 'bottom')
+  const ids = await idsWithStoredText(sheet, soughtText).catch(() => undefined)
   // meanwhile the user searches for something else
-  if (sheet.found !== found) return
+  if (sheet.searchResult !== searchResult) return
   // without an answer the user can try again
   sheet.failed = !ids
   if (!ids) return sheet.grid!.draw()
-  found.asked = undefined
-  found.ids = markRaw(ids)
-  found.isLoad = ids.length ? 'more' : 'noMore'
+  searchResult.searchedText = undefined
+  searchResult.ids = markRaw(ids)
+  searchResult.isLoad = ids.length ? 'more' : 'noMore'
   await clickLoadMore(sheet)
   sheet.grid!.draw()
 }

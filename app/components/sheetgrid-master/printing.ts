@@ -26,14 +26,19 @@ export function tableOf({ columns, data }: GridOptions, unloadedRows: Cells[] = 
   return [columns.map(({ title }) => title), ...textsOf([...rowsInUse(data), ...unloadedRows], columns)]
 }
 
-/** For a file, with the same columns as the export of a list. */
+/** The rows of an exported file, with the same columns as the export of a list. */
 export function fileOf({ fa, grid }: Sheet, unloadedRows: Cells[] = []): unknown[][] {
   const { columns, data } = grid!.options
-  const wanted = exportedColumns(fa).map((column) => ({ column, x: columns.findIndex(({ id }) => id === column.id) }))
+  const fileColumns = exportedColumns(fa).map((column) => ({
+    column,
+    x: columns.findIndex(({ id }) => id === column.id),
+  }))
   const cell = (row: Cells, column: Column, x: number) =>
     numberIn(textOf(x < 0 ? storedRows.get(row)?.record[column.id] : row[x], column), column)
-  const rows = [...rowsInUse(data), ...unloadedRows].map((row) => wanted.map(({ column, x }) => cell(row, column, x)))
-  return [wanted.map(({ column }) => column.title), ...rows]
+  const rows = [...rowsInUse(data), ...unloadedRows].map((row) =>
+    fileColumns.map(({ column, x }) => cell(row, column, x)),
+  )
+  return [fileColumns.map(({ column }) => column.title), ...rows]
 }
 
 export async function TBprint(sheet: Sheet): Promise<string | false> {

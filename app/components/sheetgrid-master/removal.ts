@@ -94,7 +94,7 @@ async function removeEach(sheet: Sheet): Promise<Removed> {
   }
 }
 
-/** False when the record stays: the user has been told why. */
+/** Returns false if the record stays: the user has been told why. */
 async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
   if (Number(record.used)) {
     toast('不能删除已经被使用的记录，')

@@ -25,11 +25,11 @@ type Refused = [row: Cells, reason: string][]
 class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
-  const changed = sheet.grid!.options.data.filter(isChanged)
+  const changedRows = sheet.grid!.options.data.filter(isChanged)
   const refused: Refused = []
   sheet.isSaveUnanswered = false
-  const isCompleted = await waitFor((say) => saveAll(sheet, changed, refused, say))
-  if (changed.length > refused.length) {
+  const isCompleted = await waitFor((say) => saveAll(sheet, changedRows, refused, say))
+  if (changedRows.length > refused.length) {
     clearHistory(sheet)
     emit('listEvent')
   }
@@ -42,16 +42,16 @@ export async function UpdateAll(sheet: Sheet) {
   }
 }
 
-async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say): Promise<boolean> {
-  const newRows = changed.filter((row) => !storedRows.has(row))
-  const isCompleted = await sendAll(sheet, changed, refused, say).then(
+async function saveAll(sheet: Sheet, changedRows: Cells[], refused: Refused, say: Say): Promise<boolean> {
+  const newRows = changedRows.filter((row) => !storedRows.has(row))
+  const isCompleted = await sendAll(sheet, changedRows, refused, say).then(
     () => true,
     (error) => {
       if (error instanceof Stopped) return false
       throw error
     },
   )
-  showRefused(sheet, changed, refused)
+  showRefused(sheet, changedRows, refused)
   // the records are stored, even if their numbers can't be loaded now
   await showNumbers(
     sheet,
@@ -60,18 +60,18 @@ async function saveAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Sa
   return isCompleted
 }
 
-async function sendAll(sheet: Sheet, changed: Cells[], refused: Refused, say: Say) {
+async function sendAll(sheet: Sheet, changedRows: Cells[], refused: Refused, say: Say) {
   const { grid } = sheet
   const show = (row: Cells) => say(`${grid!.yOf(row)}/${grid!.options.data.length - 1}条`)
-  const passed: Cells[] = []
-  for (const row of changed) {
+  const acceptedRows: Cells[] = []
+  for (const row of changedRows) {
     show(row)
     const reason = await reasonToRefuse(sheet, row)
     if (reason) refused.push([row, reason])
-    else passed.push(row)
+    else acceptedRows.push(row)
   }
-  const newRows = passed.filter((row) => !storedRows.has(row))
-  const editedRows = passed.filter((row) => storedRows.has(row))
+  const newRows = acceptedRows.filter((row) => !storedRows.has(row))
+  const editedRows = acceptedRows.filter((row) => storedRows.has(row))
   for (const group of groups(newRows, GROUP)) {
     show(group[0]!)
     await addGroup(sheet, group, refused)
@@ -141,13 +141,13 @@ async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, ref
     if (repeats.length) rowsToSend.push(first!)
     else if (first) refused.push([first, reason])
   if (rowsToSend.length) await addGroup(sheet, rowsToSend, refused)
-  const unsent: Cells[] = []
+  const repeatedRows: Cells[] = []
   for (const [reason, [first, ...repeats]] of rowsByReason) {
     const isStored = storedRows.has(first!) || refused.some(([row, why]) => row === first && why === reason)
     if (isStored) refused.push(...repeats.map((row): Refused[0] => [row, reason]))
-    else unsent.push(...repeats)
+    else repeatedRows.push(...repeats)
   }
-  if (unsent.length) await addGroup(sheet, unsent, refused)
+  if (repeatedRows.length) await addGroup(sheet, repeatedRows, refused)
 }
 
 /** The column that the reason names; -1 when it names none. */

@@ -34,11 +34,11 @@ export interface Typing extends Place {
 export type Mode = 'selects' | 'replaces' | 'edits'
 
 /** The ids of all records, in the order that the user has chosen, or of the records that his search has found. */
-export interface Listed {
+export interface RecordIds {
   ids: string[]
   isLoad: 'loading' | 'more' | 'noMore'
   /** The text that the server is still searching for. */
-  asked?: string
+  searchedText?: string
 }
 
 export const emptySheet = () => ({
@@ -50,8 +50,8 @@ export const emptySheet = () => ({
   loadMore: true, // false while rows are on their way
   failed: false,
   pageLoading: markRaw(Promise.resolve()) as Promise<unknown>,
-  order: undefined as Listed | undefined,
-  found: undefined as Listed | undefined,
+  order: undefined as RecordIds | undefined,
+  searchResult: undefined as RecordIds | undefined,
   /** How far the sheet is in loading all records, for a file or a printer. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false, // the user has imported rows: no further ones are loaded
@@ -126,10 +126,10 @@ export function writeCells({ grid }: Sheet, row: Cells, values: Doc, step?: Step
 /** Writes values that the server has stored already: they need no saving. */
 export function writeStored(sheet: Sheet, row: Cells, values: Doc) {
   writeCells(sheet, row, values)
-  const before = storedRows.get(row)
-  if (!before) return
+  const storedRow = storedRows.get(row)
+  if (!storedRow) return
   sheet.grid!.options.columns.forEach(({ id }, x) => {
-    if (id in values) before.cells[x] = values[id] ?? ''
+    if (id in values) storedRow.cells[x] = values[id] ?? ''
   })
 }
 

@@ -37,9 +37,9 @@ async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
   const storedCells = storedRows.get(row)!.cells
   const { columns } = sheet.grid!.options
-  const changed = columns.flatMap(({ id }, x) => (id in content ? [x] : []))
-  const amounts = changed.filter((x) => fieldOf(columns[x]!.type).numeric)
-  const lists = changed.filter((x) => isList(columns[x]!, row[x], storedCells[x]))
+  const changedPlaces = columns.flatMap(({ id }, x) => (id in content ? [x] : []))
+  const amounts = changedPlaces.filter((x) => fieldOf(columns[x]!.type).numeric)
+  const lists = changedPlaces.filter((x) => isList(columns[x]!, row[x], storedCells[x]))
   const seen = [...amounts, ...lists].map((x) => [columns[x]!.id, storedCells[x]])
   const sent = { ...content, ...(seen.length && { [SEEN_FIELDS]: Object.fromEntries(seen) }) }
   return sendFields(sheet, _id, sent).catch((error) => {
@@ -85,7 +85,7 @@ function keepAsSent(sheet: Sheet, row: Cells) {
   }
 }
 
-/** Of a row that was sent twice, the server has stored the first version: sends what the user has corrected since. */
+/** If a row was sent twice, the server has stored its first version: sends what the user has corrected since. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
   const { sent } = sentBefore.get(row)!
   const last = Object.entries(sent.at(-1)!)

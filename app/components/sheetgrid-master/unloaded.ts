@@ -26,7 +26,7 @@ export const loadedById = ({ grid }: Sheet) =>
 export const isFullyLoaded = (sheet: Sheet) => !sheet.fa.optionid || (sheet.order ?? sheet).isLoad === 'noMore'
 
 export const hasRowsBelow = (sheet: Sheet) =>
-  !sheet.excelin && (sheet.found ? sheet.found.isLoad !== 'noMore' : !isFullyLoaded(sheet))
+  !sheet.excelin && (sheet.searchResult ? sheet.searchResult.isLoad !== 'noMore' : !isFullyLoaded(sheet))
 
 /** The ids of the records that fit, newest first, each with one other field. */
 const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>

@@ -5,12 +5,12 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
 import type { WaitingForm } from './page-answer.ts'
 
-/** What lookups.ts, pickers.ts and line-operations.ts use of the form (type-master.vue). */
+/** The parts of the form (type-master.vue) that lookups.ts, pickers.ts and line-operations.ts use. */
 export interface Form extends WaitingForm {
   fa: PageData
   myCol: Doc
   disabled: boolean
-  /** What each combo box offers, by column. */
+  /** The values that each combo box offers, by column. */
   candidates: Record<string, unknown[]>
   /** How the search for a combo box stands: "loading", "noMore" or "failed". */
   isLoad: string
@@ -20,7 +20,7 @@ export interface Form extends WaitingForm {
   reportNow: (...event: MainEvent) => void
 }
 
-/** What the fields ask the form to do. `ind` is the place of the column in its table. */
+/** The operations that fields ask the form to run. `ind` is the place of the column in its table. */
 export type Operations = Record<string, (form: Form, ind: number, ...given: any[]) => unknown>
 
 export const columnAt = ({ fa }: Form, ind: number): Column => fa.tb_options!.columns[ind]!

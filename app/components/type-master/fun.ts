@@ -1,4 +1,4 @@
-/** Attendance and pay, as the server reckons them for the attendance form, the pay form and the home tab. */
+/** Attendance and pay, as the server works them out for the attendance form, the pay form and the home tab. */
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
@@ -16,7 +16,7 @@ export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; ms
   return { lines, msg }
 }
 
-/** The pay of all staff for the month of `salaryDate`. If it cannot be reckoned, `msg` says what is missing. */
+/** The pay of all staff for the month of `salaryDate`. If it cannot be worked out, `msg` says what is missing. */
 export async function salary(salaryDate: number): Promise<{ lines?: Doc[]; msg?: string }> {
   const answer = await callServer<{ lines?: Doc[]; msg?: string }>('salary', { salaryDate })
   if (answer.lines) emit('salary', { detail: answer.lines })

@@ -31,7 +31,7 @@ const formWith = (record: Doc, extra = {}): any => ({
   reportNow: vi.fn(),
 })
 const answers = (...rows: Doc[]) => vi.mocked(zuvData).mockResolvedValueOnce(rows.length ? rows : false)
-const asked = () => vi.mocked(zuvData).mock.calls.at(-1)![0].datar
+const lastRequest = () => vi.mocked(zuvData).mock.calls.at(-1)![0].datar
 const typeIn = (form: any, ind: number, text: string) => lookups.inputChange!(form, ind, text)
 
 beforeEach(() => {
@@ -42,7 +42,7 @@ beforeEach(() => {
 test('the user types two words: the server looks for a name and a size, or for a name with a space', async () => {
   await typeIn(formWith({ supplier: 'a.b c', type: '' }), 0, 'a.b c')
   const named = [{ nickname: like('a.b'), size: like('c') }, { nickname: like('a.b c') }]
-  expect(asked()).toMatchObject({ matchObj: { gid: 'ours', $and: [{ $or: named }] }, page: 1 })
+  expect(lastRequest()).toMatchObject({ matchObj: { gid: 'ours', $and: [{ $or: named }] }, page: 1 })
   expect(like('a.b')).toEqual({ $regex: 'a\\.b', $options: '$i' })
 })
 
@@ -126,5 +126,5 @@ test('the user leaves the field, and two partners have the typed name: the first
   await findPartner(form, form.fa.tb_options.columns[0])
   expect(form.myCol.supplier_fid).toBe('1')
   expect(toast).toHaveBeenCalledWith('发现2 个 股东姓名为 张三 的记录，默认选择第一项')
-  expect(asked().matchObj).toEqual({ nickname: '张三', gid: 'ours' })
+  expect(lastRequest().matchObj).toEqual({ nickname: '张三', gid: 'ours' })
 })

@@ -81,8 +81,8 @@ function offerFromOtherTable(form: Form, column: Column, rows: Doc[], text: stri
   if (rows.length) offer(form, column, rows, field, page > 1)
   // the user may have typed on meanwhile
   if (!text || String(form.myCol[column.id] ?? '') !== text) return
-  const meant = rows.filter((row) => String(row[field] ?? '') === text)
-  if (meant.length === 1) setRecordId(form, column, meant[0]!)
+  const exactMatches = rows.filter((row) => String(row[field] ?? '') === text)
+  if (exactMatches.length === 1) setRecordId(form, column, exactMatches[0]!)
 }
 
 function setRecordId(form: Form, { id }: Column, found: Doc) {
@@ -91,11 +91,13 @@ function setRecordId(form: Form, { id }: Column, found: Doc) {
 
 /** The field that the combo box shows: the only one that is loaded, or else the name. */
 export function shownField({ datar, colArr }: Column) {
-  const wanted = Object.entries(datar?.projectObj ?? {}).filter(([field, choice]) => choice === 1 && field !== '_id')
-  return wanted.length === 1 ? wanted[0]![0] : (colArr?.[1][0] ?? '_id')
+  const loadedFields = Object.entries(datar?.projectObj ?? {}).filter(
+    ([field, choice]) => choice === 1 && field !== '_id',
+  )
+  return loadedFields.length === 1 ? loadedFields[0]![0] : (colArr?.[1][0] ?? '_id')
 }
 
-/** Of several words the first is searched in the first field of the other table, the second in its second field. */
+/** The first typed word is searched in the first field of the other table, the second word in its second field. */
 function queryFor(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
   if (!ownerId(form.fa) || !colArr || !datar) return undefined
