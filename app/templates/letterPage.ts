@@ -10,7 +10,7 @@ import { NO_COMMAND } from './entityPage.ts'
 
 export interface LetterSettings {
   addSuffix?: string
-  /** By field, what a user is told who has not filled it in. */
+  /** For each field, the message for a user who has left it empty. */
   requiredFields: Record<string, string>
   thanks: string
   /** Values for a new letter, beside the defaults and the user's name and number. */
@@ -52,11 +52,11 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
           editor.leadToField(missingField)
           return toast(requiredFields[missingField]!)
         }
-        const tapped = now()
+        const tappedAt = now()
         void editor.valueCheck(0, Infinity)
         if (!(await editor.UpdateAll('', letter))) return
         // the form says first that it has stored the letter
-        this.$life.later(Math.max(tapped + SECOND - now(), 0), () => {
+        this.$life.later(Math.max(tappedAt + SECOND - now(), 0), () => {
           toast(thanks)
           this.$life.later(2 * SECOND, () => void this.$page.leave())
         })
