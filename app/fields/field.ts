@@ -24,7 +24,7 @@ export interface FieldType {
   /** The form finds the record that the user means by what he types, and stores its id. */
   looksUp?: boolean
   /**
-   * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
+   * The page's work half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
    * reckons the amounts anew, "valueCheck" also checks the value, "blur" only tells spreadsheets that users type here.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }

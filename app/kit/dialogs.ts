@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** What the user deletes for good if he agrees. It stands below the question; `true` if that names it already. */
+  /** The thing that the user deletes for good. Its name stands below the question; `true` if the question has it. */
   loses?: string | true
 }
 
@@ -121,7 +121,7 @@ const ask = ({
 interface Wait {
   text: string
   onLeave: () => void
-  /** Earlier work, whose sign this one covers. */
+  /** Earlier work, whose sign is covered by the sign of this work. */
   below?: Wait
   isOver: boolean
 }

@@ -44,7 +44,7 @@ function keepKeyInPopup(event: KeyboardEvent) {
   event.stopImmediatePropagation()
 }
 
-/** What each key does. True if it has done something: then the browser does nothing. */
+/** The work of each key. If it returns true, the browser does nothing with the key. */
 const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolean> = {
   Enter: (target, { repeat }) =>
     !repeat && (pressConfirm(target) || submitForm(target) || press(target, `${pressable}, [role=link]`)),

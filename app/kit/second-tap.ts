@@ -15,11 +15,11 @@ const decidingControls =
   '.van-popup, .van-button:not([data-opens-page]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
 /** A second tap is ignored for a shorter time on the grey around a popup, on arrows that close a list, and on its rows. */
 const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-ignores-second-tap=briefly]'
-/** A tap on any part of these means the whole of it, and so does one on the wheel of a picker. */
+/** A tap on a part of such an element, or of a picker's wheel, means the whole. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** What the user has tapped: an element, or a text that similar ones share, as all back arrows do (`data-means`). */
+/** The thing that the user has tapped: an element, or a text that similar ones share, such as back arrows (`data-means`). */
 type Thing = Element | string | null
 
 interface Tap {

@@ -7,7 +7,7 @@ function answer(result: unknown, event = 'onsuccess') {
   return request
 }
 
-/** What the browser's database holds. It takes nothing more until the app has dropped a lost connection. */
+/** The texts in the browser's database. It takes nothing more until the app has dropped a lost connection. */
 const databaseTexts = new Map<string, string>()
 let isConnectionLost = false
 const store = {

@@ -63,7 +63,7 @@ const isUsersFriend = ({ uid: owner = da.uid }: Doc) => [da.uid, `del_${da.uid}`
 
 const drafts = new Map<string, { content: string }>()
 
-/** What the user has typed and not sent stays in the box when he leaves the chat. */
+/** A text that the user has typed and not sent stays in the box when he leaves the chat. */
 export function draftFor(friend: Doc) {
   // the phone's next user may have the same friends
   const key = `${da.uid} ${receiverOf(friend)}`

@@ -40,7 +40,7 @@ const userState = () => ({
 
   /** A text for the first field of the next new record. */
   byValue: '',
-  /** What a page hands to the next one: a line to edit, picked records, or the friend whom a new record is about. */
+  /** Data that a page hands to the next one: a line to edit, picked records, or the friend for a new record. */
   tempData: '' as any,
   /** Records that the next list for picking leaves out. */
   ninIdArr: [] as string[],
@@ -85,7 +85,7 @@ const initialState = {
   /** The directory of the current page, with a slash at both ends. */
   route: '',
   routes: [] as string[],
-  /** Where the back button leads: back by this number of pages, or to the page with this address. */
+  /** The back button goes back by this number of pages, or to the page with this address. */
   back: 1 as number | string,
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',

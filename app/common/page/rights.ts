@@ -1,4 +1,4 @@
-/** What the user may do on a page, and which tools its bar offers. */
+/** The user's rights on a page, and the tools that its bar offers him. */
 import { ownerOf } from '../data/owner.ts'
 import { ALL_RIGHTS, decidersOf, LOOK_ONLY, positionOpens, rightsOf } from '#model/rights.ts'
 import type { RightsEntry } from '#model/rights.ts'

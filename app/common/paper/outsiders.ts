@@ -1,4 +1,4 @@
-/** What printed paper, files and links say to people who do not work in the company. */
+/** Printed paper, files and links go to people outside the company: private data must not stand there. */
 import { UNNAMED } from '#model/sign-in.ts'
 import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'

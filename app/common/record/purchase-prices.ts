@@ -1,4 +1,4 @@
-/** What goods cost on the lines of a purchase, before the user types a price. */
+/** The prices of goods on the lines of a purchase, before the user types one. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

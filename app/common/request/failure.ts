@@ -1,4 +1,4 @@
-/** What the user reads when a request fails. */
+/** The messages that the user reads when a request fails. */
 import { CloudError, isRefused } from '#app/kit/cloud.ts'
 import { titleOf } from '#app/tables.ts'
 

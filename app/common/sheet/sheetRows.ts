@@ -1,4 +1,4 @@
-/** What a table's spreadsheet page loads from the server, saves there, and stores on the phone. */
+/** Loads the records of a table's spreadsheet page from the server, saves them there, and stores them on the phone. */
 import { ownerId } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'

@@ -13,7 +13,7 @@ export interface ChartOptions {
   series: ChartSeries[]
   unit?: string
   enableScroll?: boolean
-  /** Where a ring begins, in half turns clockwise from three o'clock. */
+  /** The beginning of a ring, in half turns clockwise from three o'clock. */
   startAngle?: number
 }
 
@@ -32,7 +32,7 @@ const GREY = '#6b6d71'
 const LINES = '#ebedf0'
 const small = { fontSize: 12, color: GREY }
 
-/** What the user has tapped: a slice of a round chart, or a value of a month. */
+/** A slice of a round chart, or a value of a month, that the user has tapped. */
 interface Tapped {
   name: string
   seriesName: string

@@ -4,7 +4,7 @@ import type { CardSlot, Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 
 export interface SearchField extends CardSlot {
-  /** What the user looks for: a value, or the lower bound of a range, whose upper bound is `val1`. */
+  /** The value for which the user searches, or the lower bound of a range, whose upper bound is `val1`. */
   val?: any
   val1?: any
 }
