@@ -5,19 +5,19 @@ import type { Settings } from './settings.ts'
 
 /** Ends the start if the server may not write in its data folder: otherwise a user's first photo would fail later. */
 export function requireWritableFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
-  const all = resolve(dataDir)
-  let folder = all
+  const dataFolder = resolve(dataDir)
+  let folder = dataFolder
   try {
-    mkdirSync(all, { recursive: true })
+    mkdirSync(dataFolder, { recursive: true })
     for (const name of ['', 'app', 'files', `files/${monthFolder()}`]) {
-      folder = join(all, name)
+      folder = join(dataFolder, name)
       if (existsSync(folder)) rmdirSync(mkdtempSync(join(folder, 'open-')))
     }
   } catch (error) {
     // on a full disk the server starts all the same: people can still read and delete
     if (!['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!)) return
     throw new Error(
-      `The server may not write in ${folder}. Make that folder if it is missing, and give all of ${all}, which ` +
+      `The server may not write in ${folder}. Make that folder if it is missing, and give all of ${dataFolder}, which ` +
         'DATA_DIR names, to the user who runs the server (chown -R).',
     )
   }

@@ -31,7 +31,7 @@ export function logError(where: string, error: unknown) {
   )
 }
 
-/** Where in the code the error arose. Its message is left out: it may repeat what a stranger has sent. */
+/** The place in the code where the error arose, without the message, which may repeat what a stranger has sent. */
 function placeOf(error: unknown) {
   const { stack = '', code = '' } = (error ?? {}) as { stack?: string; code?: unknown }
   return [code, ...stack.split('\n').filter((line) => /^ +at /.test(line))].join('\n').slice(0, LONGEST_ERROR)

@@ -96,8 +96,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // With `Origin` a browser loads a picture again to draw it on a canvas, where one that a page has only shown is
-    // forbidden. Scripts are never drawn: phones load them once.
+    // To draw a picture on a canvas, a browser loads it again with `Origin`, even if a page has shown it already.
+    // Scripts are never drawn: phones load them once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

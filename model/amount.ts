@@ -76,7 +76,7 @@ const roundedTo = ({ units, places }: Decimal, wanted: number): Decimal => ({
   places: wanted,
 })
 
-/** To the nearest whole, halves away from zero. */
+/** Rounds to the nearest whole, and halves away from zero. */
 function divide(units: bigint, by: bigint) {
   const [over, under] = by < 0n ? [-units, -by] : [units, by]
   return (2n * over + (over < 0n ? -under : under)) / (2n * under)

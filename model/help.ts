@@ -28,8 +28,8 @@ export function changesIn(loaded: HelpLine[], saved: (HelpLine & { was?: string 
     const one = loadedLines.get(was ?? '')
     return was === undefined || one?.text !== text || one?.show !== show || one?.disabled !== disabled
   }
-  const gone = loaded.filter(({ text }) => !saved.some(({ was }) => was === text))
-  return [...gone.map(({ text }) => ({ was: text })), ...saved.filter(isChanged)]
+  const deletedLines = loaded.filter(({ text }) => !saved.some(({ was }) => was === text))
+  return [...deletedLines.map(({ text }) => ({ was: text })), ...saved.filter(isChanged)]
 }
 
 /** Keeps both texts when two users have changed a line. Changes that a phone sends again are made only once. */
@@ -39,10 +39,10 @@ export function applyHelp(lines: HelpLine[], changes: HelpChange[], byAdministra
     const flags = byAdministrator ? { show, disabled } : {}
     const placeOf = (wanted?: string) => newLines.findIndex((one) => one.text === wanted)
     const place = placeOf(was) < 0 ? placeOf(text) : placeOf(was)
-    const found = newLines[place]
-    if (found?.disabled && !byAdministrator) continue
-    if (found && text === undefined) newLines.splice(place, 1)
-    else if (found) Object.assign(found, { text }, flags)
+    const oldLine = newLines[place]
+    if (oldLine?.disabled && !byAdministrator) continue
+    if (oldLine && text === undefined) newLines.splice(place, 1)
+    else if (oldLine) Object.assign(oldLine, { text }, flags)
     else if (text !== undefined) newLines.push({ ...line(text), ...flags })
   }
   return newLines

@@ -1,7 +1,7 @@
 import { formerCounties } from './formerCounties.ts'
 import { regions } from './regions.ts'
 
-/** A province in the table `T_native`, by which forms check identity numbers. Each start of the server writes it anew. */
+/** A province in the table `T_native`, which the check `isCardID` reads. Each start of the server writes it anew. */
 interface IdentityRegion {
   _id: string
   provinceName: string

@@ -31,10 +31,10 @@ export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule
  * time only punches count: he was there between two of them, unless they are too far apart.
  */
 export function daysThere(staff: Doc, earned: Earned): number[] {
-  const seen = seenIn(earned)
-  if (hasLeft(staff) && !seen.length) return []
+  const punchedDays = seenIn(earned)
+  if (hasLeft(staff) && !punchedDays.length) return []
   const { seenBefore = [], seenAfter = [], off = [], period } = earned
-  const knownDays = [seenBefore, seen, seenAfter].flat().map(startOfChinaDay)
+  const knownDays = [seenBefore, punchedDays, seenAfter].flat().map(startOfChinaDay)
   const hired = startOfChinaDay(hiredAt(staff))
   return daysOf(period).filter((day) => {
     const last = knownDays.findLast((one) => one <= day) ?? -Infinity

@@ -26,7 +26,7 @@ export const prediction: PayRule = {
 
 export interface Earned {
   period: Period
-  /** His line of the attendance sheet; undefined when the sheet has none of him, false when there is no sheet. */
+  /** The worker's line of the attendance sheet: undefined if the sheet has none, false if there is no sheet. */
   attendance?: Doc | false
   /** The last day with a punch before the period, however long ago, and the first one after it. */
   seenBefore?: number

@@ -4,7 +4,7 @@ type Read = (character: string) => string
 let read: Read | undefined
 let loading: Promise<void> | undefined
 
-/** To be awaited before the functions below, which need the readings. */
+/** Callers wait for this before they call the functions below, which need the readings. */
 export function loadPinyin(): Promise<void> {
   loading ??= import('pinyin-pro').then(
     ({ pinyin }) => {

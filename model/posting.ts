@@ -32,7 +32,7 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
-/** Another record settles this one, pays it or was reckoned from it. */
+/** Whether another record settles this record, pays it or was reckoned from it. */
 export const isUsed = ({ used }: Doc) => String(used) === '1'
 
 /** The sum of a record that can be settled or paid. Goods and people have none. */

@@ -1,6 +1,5 @@
 import type { Deciders, Rights, TableData } from './table.ts'
 
-/** The rights of a position in one table. */
 export interface RightsEntry {
   tbname: string
   cnName?: string
@@ -61,8 +60,8 @@ export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntr
   const keptTables = new Set(after.map(({ tbname }) => tbname))
   const isOther = ({ tbname, permission }: RightsEntry) =>
     RIGHTS.some((right) => permission[right] !== oldRights.get(tbname)?.[right])
-  const gone = listOf(before).filter(({ tbname }) => !keptTables.has(tbname))
-  return [...after.filter(isOther), ...gone.map((entry) => ({ ...entry, permission: NO_RIGHTS }))]
+  const removedEntries = listOf(before).filter(({ tbname }) => !keptTables.has(tbname))
+  return [...after.filter(isOther), ...removedEntries.map((entry) => ({ ...entry, permission: NO_RIGHTS }))]
 }
 
 export const opensAnyTable = (stored: unknown) =>
@@ -72,8 +71,8 @@ export const RIGHTS = Object.keys(NO_RIGHTS) as (keyof Rights)[]
 
 /** Only tables that the holder may look at stay in the list. */
 export function withRights(stored: unknown, changes: RightsEntry[]): RightsEntry[] {
-  const changed = new Set(changes.map(({ tbname }) => tbname))
-  return [...listOf(stored).filter(({ tbname }) => !changed.has(tbname)), ...changes].filter(
+  const changedTables = new Set(changes.map(({ tbname }) => tbname))
+  return [...listOf(stored).filter(({ tbname }) => !changedTables.has(tbname)), ...changes].filter(
     ({ permission }) => permission?.look,
   )
 }

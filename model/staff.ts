@@ -3,7 +3,7 @@ import type { Lookup, Projection } from './request.ts'
 
 const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
 const first = (list: string) => ({ $arrayElemAt: [list, 0] })
-const joined = (from: string, localField: string, foreignField: string, as: string): Lookup => ({
+const join = (from: string, localField: string, foreignField: string, as: string): Lookup => ({
   from,
   localField,
   foreignField,
@@ -26,9 +26,9 @@ const person = [
 ]
 
 const joins: [Lookup, Projection][] = [
-  [joined('T_position', 'position_fid', '_id', 'quote'), { ...keep(...person), position_fid: first('$quote') }],
+  [join('T_position', 'position_fid', '_id', 'quote'), { ...keep(...person), position_fid: first('$quote') }],
   [
-    joined('T_wage', 'position_fid.wage_fid', '_id', 'quote1'),
+    join('T_wage', 'position_fid.wage_fid', '_id', 'quote1'),
     {
       ...keep(...person, 'position_fid'),
       wage_fid: first('$quote1'),
@@ -36,11 +36,11 @@ const joins: [Lookup, Projection][] = [
     },
   ],
   [
-    joined('T_wageDetail', 'wage_fid._id', 'sid', 'detail'),
+    join('T_wageDetail', 'wage_fid._id', 'sid', 'detail'),
     keep(...person, 'position_fid', 'wage_fid', 'detail', 'attendance_fids'),
   ],
   [
-    joined('T_otherWage', 'detail.productId', '_id', 'quote2'),
+    join('T_otherWage', 'detail.productId', '_id', 'quote2'),
     {
       ...keep(...person, 'position_fid', 'wage_fid', 'attendance_fids', 'att_fid'),
       otherWage: '$quote2',

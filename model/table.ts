@@ -184,7 +184,7 @@ export interface TableData extends PageSettings {
   symbols?: '+' | '-' | ''
   /** The printed columns of the lines. They can be fields of the record to which a line refers. */
   printColumns?: string[]
-  /** Also exported, though not printed: columns of the records, or of the people on their lines. */
+  /** Columns that are exported, but not printed: of the records, or of the people on their lines. */
   exportsToo?: string[]
   /** The user picks a punch, and its worker gets a line: this field of the punch holds the worker's number. */
   linesNameBy?: string
@@ -194,7 +194,7 @@ export interface TableData extends PageSettings {
   attType?: Doc[]
   /** The first column names no customer, supplier or worker. */
   withoutPartner?: boolean
-  /** Of pay runs: the field with the month. A user who would pay people for the same month twice is asked first. */
+  /** The field of a pay run with its month. A user who would pay people for the same month twice is asked first. */
   payMonthField?: string
   /** A save also changes the balance of the company. */
   movesCash?: boolean

@@ -1,2 +1,2 @@
-/** The regions by which numbers of identity cards begin. */
+/** Regions, with the digits by which their identity numbers begin. Only the check `isCardID` reads them. */
 export { keptByServer as default } from './rules/shared.ts'

@@ -96,11 +96,11 @@ async function lookUp({ db, match, network }: Ask): Promise<View> {
   const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length
   if (!asksCode && !isText(telphone)) return { rows: false }
   await countLookUp(db, network!, 50)
-  const closed = isMarkedClosed(telphone) && {
+  const closedRows = isMarkedClosed(telphone) && {
     _id: (await closedAccount(db, numberBeforeClosing(telphone)))?._id ?? '',
   }
   if (!asksCode)
-    return { rows: closed || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
+    return { rows: closedRows || { telphone }, shows: (field) => ['uid', 'username', 'telphone'].includes(field) }
   const shows = (field: string) => field === 'my_invite_code'
   return { rows: { my_invite_code, ...OPEN_ACCOUNTS }, shows, hiddenFields: [{ fields: ['_id'], shownOn: false }] }
 }

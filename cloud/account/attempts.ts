@@ -6,13 +6,13 @@ import { insert, lockRows, remove, sql, update, type Database } from '#cloud/sto
 export const ATTEMPTS = 'attempts'
 
 interface Limit {
-  /** What is counted together, for example all sign-ins from one network. */
+  /** Names the tries that are counted together, for example all sign-ins from one network. */
   key: string
   freeTries: number
   maxSeconds: number
 }
 
-/** Also false for a time that is still to come: the server's clock may have been ahead. */
+/** A time that is still to come counts as another day: the server's clock may have been ahead. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
 /** Called before each try: requests at the same time all count. Returns the seconds that the user has to wait. */
@@ -38,7 +38,7 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** Takes back a successful try. If `own` names the user's own count, his failed tries leave the `shared` counts, too. */
+/** Takes back a successful try. If `own` names the user's own count, his failed tries leave the shared counts, too. */
 export async function takeBackTry(db: Database, shared: string[], own?: string) {
   await db.transaction(async (tx) => {
     const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)

@@ -58,12 +58,12 @@ function uploads(part: FastifyInstance, folder: string, { db, settings, callers 
     if (!me.uid) throw new Refusal('请先登陆！', 401)
     const endTurn = await turns.take(clientOf(me, request.ip).who)
     if (reply.raw.destroyed) return endTurn()
-    const stored = store(request, me.uid)
-    runningUploads.add(stored)
+    const upload = store(request, me.uid)
+    runningUploads.add(upload)
     try {
-      return await stored
+      return await upload
     } finally {
-      runningUploads.delete(stored)
+      runningUploads.delete(upload)
       endTurn()
     }
   })

@@ -1,4 +1,4 @@
-/** The app calls it when it opens a company: tables that are empty get the rows with which every company starts. */
+/** Called when a user opens a company in the app: empty tables get the rows with which every company starts. */
 import type { Call } from '#cloud/call.ts'
 import { restoreDefaultRows } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'

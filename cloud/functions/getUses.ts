@@ -16,7 +16,7 @@ export default async function getUses(call: Call) {
   refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // the trial deletion counts as a write: a user who may write no more today hears it when he really deletes
+  // the trial deletion counts as a write: a user who may write no more today reads that when he really deletes
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) =>
       tryOut({ ...write, db: withTimeLimit(tx), isTrialDeletion: true }),
@@ -32,7 +32,7 @@ function mayBeUsed(tbname: string) {
 
 const UNDO = new Error('undo')
 
-/** Deletes the records and undoes it: the user hears now why they must stay, and not after he has said yes. */
+/** Deletes the records and undoes that: so the user reads why they must stay before he agrees to delete them. */
 async function tryOut(write: Write) {
   await writeAs(write)
   throw UNDO

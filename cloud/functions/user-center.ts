@@ -32,12 +32,12 @@ const withNumbers = (params: Doc): Doc => ({
 
 const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {
-    const found = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
+    const account = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     const counts = countsOf(username, network)
     const shared = [{ key: counts.network, freeTries: 50, maxSeconds: 900 }]
     // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
-    const isTrial = found?._id === settings.demo.id
-    const isAtHome = found && networkOf(String(found.last_login_ip)) === network
+    const isTrial = account?._id === settings.demo.id
+    const isAtHome = account && networkOf(String(account.last_login_ip)) === network
     if (!isAtHome && !isTrial) shared.push({ key: counts.account, freeTries: 20, maxSeconds: 60 })
     // many people sign in to the trial account from one network: one who mistypes its password keeps no other out
     const wait = await countTry(
@@ -45,13 +45,13 @@ const actions: Record<string, Action> = {
       isTrial ? shared : [{ key: counts.accountHere, freeTries: 3, maxSeconds: 900 }, ...shared],
     )
     if (wait) return tooOften(wait)
-    if (!(await isSecret(password, found?.password))) return refused('手机号或密码错误')
+    if (!(await isSecret(password, account?.password))) return refused('手机号或密码错误')
     await takeBackTry(
       db,
       shared.map(({ key }) => key),
       counts.accountHere,
     )
-    return signedIn(db, found!, address, '登录成功')
+    return signedIn(db, account!, address, '登录成功')
   },
 
   async logout({ db, token, callers }) {

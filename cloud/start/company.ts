@@ -30,10 +30,10 @@ export async function restoreDefaultRows(tx: Database, gid: string) {
 
 /** Writes the default rows of all tables that have none in this company. */
 export async function addDefaultRows(db: Database, gid: string, uid: string) {
-  const written = new Set<string>()
+  const writtenTables = new Set<string>()
   for (const { data } of places) {
-    const rows = written.has(data.tbname) ? [] : defaultRows(data, { gid, uid })
-    written.add(data.tbname)
+    const rows = writtenTables.has(data.tbname) ? [] : defaultRows(data, { gid, uid })
+    writtenTables.add(data.tbname)
     if (rows.length && !(await findOne(db, data.tbname, { gid }))) await insert(db, data.tbname, rows)
   }
 }
@@ -46,10 +46,10 @@ function defaultRows({ tb_options, mainID, defaultData = {}, startsEmpty }: Tabl
   return (lists[0]?.[1] ?? []).map((_, at) => {
     // lists show the newest first: with falling times the rows keep their order
     const time = founded - at
-    const given: Doc = { ...owner, register_date: time, up_time: time }
+    const ownFields: Doc = { ...owner, register_date: time, up_time: time }
     const blank = tb_options.columns
       .filter(({ id }) => id !== '_id')
-      .map((column) => [column.id, firstValueOf(column, given)])
+      .map((column) => [column.id, firstValueOf(column, ownFields)])
     return { ...Object.fromEntries(blank), ...Object.fromEntries(lists.map(([field, values]) => [field, values[at]])) }
   })
 }

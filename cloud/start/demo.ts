@@ -51,7 +51,7 @@ async function wageAndShifts(tx: Database, gid: string): Promise<Doc> {
 
 const MAY_TRY: Rights = { look: true, add: true, edit: true, del: false }
 
-/** By staff and positions a user who looks around could let people in or lock them out. */
+/** A trial user may not change staff and positions: he could let people into the company, or lock them out. */
 const demoRights = (): RightsEntry[] =>
   places
     .filter((place) => isInMatrix(place.data) && !ownerOfLines(place))

@@ -44,9 +44,9 @@ const ON_LONG_LEAVE = '2'
 /** Counts the days on which the firm worked, and on which he came, was away or was on leave. */
 function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number, string>()) {
   const { staff, earned } = one
-  const seen = seenOn(one)
+  const punchedDays = seenOn(one)
   // a colleague may have typed more days into the attendance sheet than there are punches
-  const came = Math.max(seen.length, toNumber(earned.attendance && earned.attendance.bubbDays))
+  const daysPresent = Math.max(punchedDays.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const daysOnStaff = daysThere(staff, earned)
   // no record tells the last day of a person who has left: it counts as the last on which he was there or on leave
   const knownDays = hasLeft(staff) ? [...daysOnStaff, ...leaveByDay.keys()] : []
@@ -54,26 +54,26 @@ function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number
     ? daysOf({ start: Math.min(...knownDays), end: Math.max(...knownDays) + 1 })
     : daysOnStaff
   const dueDays = employedDays.filter((day) => firmDays.includes(day))
-  const daysAway = (firmDays.length ? dueDays : employedDays).filter((day) => !seen.includes(day))
-  const onLongLeave = String(staff.state) === ON_LONG_LEAVE && !came ? '长假' : []
+  const daysAway = (firmDays.length ? dueDays : employedDays).filter((day) => !punchedDays.includes(day))
+  const onLongLeave = String(staff.state) === ON_LONG_LEAVE && !daysPresent ? '长假' : []
   const leave = daysAway.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
-  const missed = came ? daysAway.filter((day) => !leaveByDay.has(day) && !isDayOff(day, seen)) : dueDays
+  const missed = daysPresent ? daysAway.filter((day) => !leaveByDay.has(day) && !isDayOff(day, punchedDays)) : dueDays
 
   // the day of entering may not be the day of hiring, unless the person first came later than the colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const firstDay = daysOnStaff[0] ?? hired
-  const isReallyNew = hired !== entered || ((came || earned.seenAfter) && firmDays[0]! < firstDay)
+  const isReallyNew = hired !== entered || ((daysPresent || earned.seenAfter) && firmDays[0]! < firstDay)
   const isHiringDoubtful = !hasLeft(staff) && firstDay > earned.period.start && !isReallyNew
   const days = paidDays(staff, earned, payRun)
   const says = [
     isHiringDoubtful && `${chinaParts(hired).month}月${chinaParts(hired).day}日入职`,
-    dueDays.length && `开工${dueDays.length}天，出勤${came}天`,
+    dueDays.length && `开工${dueDays.length}天，出勤${daysPresent}天`,
     ...[...new Set(leave)].map((kind) => `${kind}${leave.filter((other) => other === kind).length}天`),
     days === MONTH ? '按整月计薪' : `按${days}天计薪`,
   ]
   return {
     open: dueDays.length,
-    missed: Math.min(missed.length, dueDays.length - came),
+    missed: Math.min(missed.length, dueDays.length - daysPresent),
     isDoubtful: isHiringDoubtful || leave.some((kind) => !PAID_LEAVE.includes(kind)),
     says: says.filter(Boolean).join('，'),
   }

@@ -26,22 +26,22 @@ const refusalBeforeEnd = (month: Period) => month.end > now() && `${nameOf(month
 /** A line for each person with punches in the month. `msg` names unknown staff numbers, and shifts with wrong hours. */
 export async function attendanceLines(db: Database, gid: string, sheetDate: number): Promise<Required<Lines>> {
   const month = monthOf(sheetDate)
-  const early = refusalBeforeEnd(month)
-  if (early) return { lines: [], msg: early }
+  const refusal = refusalBeforeEnd(month)
+  if (refusal) return { lines: [], msg: refusal }
   const punches = await punchesAround(db, gid, month)
   const members = await staffOf(db, gid)
-  const made = await mapWithPauses(members, (staff) => ({
+  const results = await mapWithPauses(members, (staff) => ({
     line: attendanceOf(staff, punches, month),
     shiftsOfPosition: staff.att_fid,
   }))
-  const seen = made.flatMap(({ line, shiftsOfPosition }) => (line ? { line, shiftsOfPosition } : []))
+  const people = results.flatMap(({ line, shiftsOfPosition }) => (line ? { line, shiftsOfPosition } : []))
   const staffNumbers = new Set(members.map(jobNumberOf))
   const isInMonth = (time: number) => time >= month.start && time < month.end
   const unknownNumbers = [...punches].flatMap(([number, times]) =>
     !staffNumbers.has(number) && times.some(isInMonth) ? number : [],
   )
   const noteOnNumbers = unknownNumbers.length ? [`没有工号为${listed(unknownNumbers)}的员工，其考勤没有计入`] : []
-  return { lines: seen.map(({ line }) => line), msg: [...noteOnNumbers, ...wrongHours(seen)].join('\n') }
+  return { lines: people.map(({ line }) => line), msg: [...noteOnNumbers, ...wrongHours(people)].join('\n') }
 }
 
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>
@@ -51,8 +51,8 @@ const shiftsFor = ({ att_fid }: Doc): Doc[] =>
   att_fid.length ? att_fid : (placeOf('T_attendance')!.data.attType ?? [])
 
 function withoutSheet(month: Period) {
-  const early = refusalBeforeEnd(month)
-  if (early) return `${early}。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数`
+  const refusal = refusalBeforeEnd(month)
+  if (refusal) return `${refusal}。本月离司的现在就可结算：点⊕增加明细，选择他并填出勤天数`
   return `获取考勤信息失败，请先完成${nameOf(month)}的考勤核算。不用考勤机的，考勤没有明细也可保存`
 }
 

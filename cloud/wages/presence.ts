@@ -37,13 +37,13 @@ export async function presenceOf(
     hasLeft(staff) ? attendance || punched : startOfChinaDay(hiredAt(staff)) > start
   const people = all.filter(comesOrGoes).map(({ staff }) => staff)
   if (!people.length) return (): Presence => ({})
-  const covered = spanOf(period)
+  const punchedSpan = spanOf(period)
   let days = joinDays(
-    await seenIn(db, gid, { start: start - AROUND, end: covered.start }),
+    await seenIn(db, gid, { start: start - AROUND, end: punchedSpan.start }),
     daysOfAll(punches),
-    await seenIn(db, gid, { start: covered.end, end: end + AROUND }),
+    await seenIn(db, gid, { start: punchedSpan.end, end: end + AROUND }),
   )
-  const closed = closedDays([...days.values()])
+  const daysClosed = closedDays([...days.values()])
   const seenBefore = (staff: Doc) => days.get(jobNumberOf(staff))?.findLast((day) => day < start)
   const isAnyUnseen = (until: number) => people.some((one) => hasLeft(one) && hiredAt(one) < until && !seenBefore(one))
   for (let until = start - AROUND; until > start - LONG_AGO && isAnyUnseen(until); until -= AROUND)
@@ -56,7 +56,7 @@ export async function presenceOf(
   return (staff: Doc): Presence => ({
     seenBefore: seenBefore(staff),
     seenAfter: days.get(jobNumberOf(staff))?.find((day) => day >= end),
-    off: [...new Set([...closed, ...(onLeave.get(staff._id)?.keys() ?? [])])],
+    off: [...new Set([...daysClosed, ...(onLeave.get(staff._id)?.keys() ?? [])])],
   })
 }
 

@@ -16,7 +16,7 @@ export async function linesOfSheets(db: Database, gid: string, { start, end }: P
   return lines
 }
 
-/** Without the punches that each line keeps: pay needs only the days. */
+/** Reads the lines without the punches that they keep: pay needs only the days. */
 const linesOn = (db: Database, gid: string, sid: string) =>
   db.query<Doc>(sql`
     select doc ->> 'productId' as "productId", doc -> 'bubbDays' as "bubbDays", doc -> 'goodDays' as "goodDays",

@@ -102,7 +102,7 @@ const stampCountTime: Writer = (write, writeAsUsual) => {
   return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** To delete a voucher takes as long as to save one, and colleagues wait meanwhile. */
+/** Deleting a voucher takes as long as saving one, and colleagues wait meanwhile. */
 const MOST_DELETED = 100
 
 /** Deletes vouchers with their lines, and gives back the goods and the money that they have moved. */

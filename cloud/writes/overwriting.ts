@@ -11,22 +11,22 @@ import type { Write } from '#cloud/caller/writer.ts'
 export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, writable: Filter) {
   const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))
-  const typed = contentOf(contentObj)
-  const seen = Object.entries(contentOf(typed[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
-  if (!seen.length || typeof matchObj._id !== 'string') return
+  const content = contentOf(contentObj)
+  const seenAmounts = Object.entries(contentOf(content[SEEN_FIELDS] ?? {})).filter(([id]) => titles.has(id))
+  if (!seenAmounts.length || typeof matchObj._id !== 'string') return
   const [record] = await lockRows(db, tbname, { $and: [matchObj, writable] })
   if (!record) return
   // the same amount undoes nothing: it may be his own change, whose answer got lost
   const isKnown = ([id, before]: [string, unknown]) =>
-    [before, typed[id]].some((one) => toNumber(one) === toNumber(record[id]))
-  const changed = seen.filter((one) => !isKnown(one))
-  if (!changed.length) return
-  const messages = changed.map(
+    [before, content[id]].some((one) => toNumber(one) === toNumber(record[id]))
+  const changedAmounts = seenAmounts.filter((one) => !isKnown(one))
+  if (!changedAmounts.length) return
+  const messages = changedAmounts.map(
     ([id, before]) => `${titles.get(id)}已由${plain(before)}变为${plain(record[id])}，请核对`,
   )
   throw new Refusal(
     messages.join('\n'),
     409,
-    seen.map(([id]) => plain(record[id])),
+    seenAmounts.map(([id]) => plain(record[id])),
   )
 }

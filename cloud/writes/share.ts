@@ -14,16 +14,17 @@ const MOST_ROWS = 500
 export const share: Writer = async (write, writeAsUsual) => {
   const { me, datar } = write
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
-  const sent = Array.isArray(datar.contentObj) ? {} : { ...datar.contentObj }
-  const tbname = String(sent.tbname ?? '').trim()
+  const content = Array.isArray(datar.contentObj) ? {} : { ...datar.contentObj }
+  const tbname = String(content.tbname ?? '').trim()
   if (!placeOf(tbname)) throw new Refusal(`没有数据表：${tbname}`, 400)
-  if ([sent.rows ?? []].flat().length > MOST_ROWS) throw new Refusal(`一次最多分享${MOST_ROWS}条汇总`, 413)
-  const dataIds = [...new Set([sent.dataIds].flat())].filter((id) => typeof id === 'string' && id !== '')
+  if ([content.rows ?? []].flat().length > MOST_ROWS) throw new Refusal(`一次最多分享${MOST_ROWS}条汇总`, 413)
+  const dataIds = [...new Set([content.dataIds].flat())].filter((id) => typeof id === 'string' && id !== '')
   if (!dataIds.length) throw new Refusal('没有选中数据', 400)
-  const rows = sent.rows && [sent.rows].flat().map((row) => sharedPart(tbname, { ...row }))
-  const record = { ...sent, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
-  const sharedRecords = { _id: { $in: dataIds }, ...ofSharingCompany(tbname, sent) }
-  if (!sent.rows && (await countVisible(write, tbname, sharedRecords)) < dataIds.length) throw new Refusal('权限不足')
+  const rows = content.rows && [content.rows].flat().map((row) => sharedPart(tbname, { ...row }))
+  const record = { ...content, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
+  const sharedRecords = { _id: { $in: dataIds }, ...ofSharingCompany(tbname, content) }
+  if (!content.rows && (await countVisible(write, tbname, sharedRecords)) < dataIds.length)
+    throw new Refusal('权限不足')
   return writeAsUsual({ ...write, datar: { ...datar, contentObj: record } })
 }
 

@@ -13,7 +13,7 @@ import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
-/** With a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
+/** Because of a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
 export const newSaveKey = () => ({ [SAVE_KEY]: newId() })
 
 const SUMS = ['amount', 'discount', 'dueAmount']
@@ -24,7 +24,7 @@ const MOST_CHANGED = 100
 
 function changesAny({ $push = {}, ...sent }: Doc, fields: string[]) {
   const isIn = (content: Doc) => fields.some((field) => field in content)
-  // `$push` adds to a list, and these fields are none
+  // `$push` adds to a list, and these fields are no lists
   if (isIn(contentOf($push))) throw new Refusal('不能修改已经保存过的项。', 409)
   return isIn(sent)
 }
@@ -41,25 +41,25 @@ async function recordsToChange(write: Write, most: number): Promise<Doc[]> {
 export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!
-  const sent = contentOf(datar.contentObj)
-  if (!changesAny(sent, [...SUMS, voucher.partnerField ?? SUMS[0]!])) return writeAsUsual(write)
+  const content = contentOf(datar.contentObj)
+  if (!changesAny(content, [...SUMS, voucher.partnerField ?? SUMS[0]!])) return writeAsUsual(write)
   const records = await recordsToChange(write, MOST_CHANGED)
-  const locked = await lockRows(
+  const lockedRecords = await lockRows(
     db,
     datar.tbname,
     records.map(({ _id }) => _id),
   )
-  if (!locked.length) return writeAsUsual(write)
+  if (!lockedRecords.length) return writeAsUsual(write)
   let updated = 0
   const data: Doc[] = []
-  for (const record of locked) {
+  for (const record of lockedRecords) {
     const lines = await lockLines(db, voucher, record)
-    refuseOtherPartner(voucher, record, sent, lines)
-    const sums = lines.length ? sumsOf({ ...record, ...sent }, voucher, lines) : undefined
-    const one = { ...datar, matchObj: { ...datar.matchObj, _id: record._id }, contentObj: { ...sent, ...sums } }
+    refuseOtherPartner(voucher, record, content, lines)
+    const sums = lines.length ? sumsOf({ ...record, ...content }, voucher, lines) : undefined
+    const one = { ...datar, matchObj: { ...datar.matchObj, _id: record._id }, contentObj: { ...content, ...sums } }
     const reply = await writeAsUsual({ ...write, datar: one })
     updated += reply.updated ?? 0
-    if (sums && locked.length === 1) data.push(sums)
+    if (sums && lockedRecords.length === 1) data.push(sums)
   }
   return { updated, ...(data.length && { data }) }
 }
@@ -74,17 +74,17 @@ function refuseOtherPartner({ partnerField: field, columns }: Voucher, record: D
 export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'
-  const sent = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
-  if (sent && !changesAny(sent, FIGURES)) return writeAsUsual(write)
+  const content = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
+  if (content && !changesAny(content, FIGURES)) return writeAsUsual(write)
   const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
   // a colleague may just be saving the voucher: a new line waits for him, so that it comes behind his lines
-  const owners = await ownersOf(write, sent ? lines : lines.filter(({ amount }) => toNumber(amount)))
+  const owners = await ownersOf(write, content ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await writeAsUsual(write)
-  if (sent && !('amount' in sent)) await updateLineAmounts(write, lines)
+  if (content && !('amount' in content)) await updateLineAmounts(write, lines)
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {
     const voucherLines = await lockLines(db, voucher, owner)
-    if (sent && voucher.due) {
+    if (content && voucher.due) {
       const oldLines = lines.filter(({ sid }) => sid === owner._id)
       const ids = new Set(oldLines.map(({ _id }) => _id))
       const newLines = voucherLines.filter(({ _id }) => ids.has(_id))

@@ -1,4 +1,4 @@
-/** Checks of how a value is written, and the formulas of columns. Only the app runs them, not the server. */
+/** Checks of how a value is written, which no column names yet. `isCalculate` computes the formula of a line. */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf, titlesInCatalogue } from './record.ts'

@@ -1,4 +1,4 @@
-/** Texts made of other values: dates, durations, amounts, readings. */
+/** Texts made of other values: dates, durations, amounts. No column names the functions for Chinese readings yet. */
 import { capitals } from '../capitals.ts'
 import { isMobileNumber, phoneOf } from '../phone.ts'
 import { formatDate } from '../dates.ts'

@@ -40,7 +40,7 @@ export interface Policy {
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>
   editable?: string[]
-  /** The bytes that a record may grow to, where that is less than usual. */
+  /** The bytes that a record may grow to, if that is less than usual. */
   longest?: number
   /** Refuses a new record, or a change, whose content is not allowed. */
   check?: (me: Caller, ask: Ask & { record: Doc }) => void | Promise<void>
