@@ -35,20 +35,23 @@ test.each([
   ['goods whose stock is not counted', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
   ['the most that can be written', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
   ['more than can be written', { quantity: 1e15 }, {}, 0],
-])('a delivery of %s', async (_, line: Doc, productId, quantity, stockNow?: number) => {
-  vi.mocked(toast).mockClear()
-  stock(stockNow)
-  const editor: any = {
-    fa: { quote: goodsTable('商品') },
-    refusals: 0,
-    $life: { later: (_ms: number, work: () => void) => work() },
-  }
-  const delivered: Doc = { ...line, productId }
-  await numChange(editor, delivered)
-  expect(delivered.quantity).toBe(quantity)
-  const isRefused = line.quantity !== quantity
-  expect([editor.refusals, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
-})
+])(
+  'the form accepts or corrects the quantity in a delivery of %s',
+  async (_, line: Doc, productId, quantity, stockNow?: number) => {
+    vi.mocked(toast).mockClear()
+    stock(stockNow)
+    const editor: any = {
+      fa: { quote: goodsTable('商品') },
+      refusals: 0,
+      $life: { later: (_ms: number, work: () => void) => work() },
+    }
+    const delivered: Doc = { ...line, productId }
+    await numChange(editor, delivered)
+    expect(delivered.quantity).toBe(quantity)
+    const isRefused = line.quantity !== quantity
+    expect([editor.refusals, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+  },
+)
 
 test('the sale price follows a changed purchase price, and the user reads what it was before', () => {
   vi.mocked(toast).mockClear()

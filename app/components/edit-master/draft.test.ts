@@ -23,7 +23,7 @@ const form = (_id: string): any => ({
   ready: true,
 })
 
-test('a draft goes after a week, when the user leaves another form', () => {
+test('a draft is deleted after a week, when the user leaves another form', () => {
   turnClock(1e12)
   keepDraft(form('r1'))
   turnClock(1e12 + WEEK)

@@ -87,7 +87,7 @@ test('an answer that comes after the next entry, or after the save, changes no l
   expect(shown(run)).toBe('B 20 2000')
 })
 
-test('after a failed request the record cannot be saved; after one without lines it can', async () => {
+test('a record whose lines could not be loaded cannot be saved; a record for which there are no lines can', async () => {
   const run = payRun()
   pay.mockRejectedValueOnce(false)
   await touched(run)

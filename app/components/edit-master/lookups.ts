@@ -1,4 +1,4 @@
-/** Before a form or sheet opens: finds the columns with its numbers, and prepares the fields that search a table. */
+/** Before a form or sheet opens: finds the columns for record numbers, and prepares fields that search a table. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'

@@ -20,7 +20,7 @@ test.each([
   },
 )
 
-test('the list of a delivery’s lines asks what its articles were called when they were sold', async () => {
+test('the list of a delivery’s lines asks the server what its articles were called when they were sold', async () => {
   const query = await modeOf('ListSid').load!(testList(lines), 'delivery')
   expect(query).toMatchObject({ matchObj: { sid: 'delivery' }, projectObj: { sold: 1 } })
 })

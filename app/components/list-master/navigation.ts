@@ -1,4 +1,4 @@
-/** From a list to the next page, and back with what was picked. */
+/** Opens the next page from a list, and hands picked records back to the page that waits for them. */
 import { isNumeric } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'

@@ -42,4 +42,6 @@ test.each([
     buttonAt('personnel/position', [], rightsOfPosition),
     ['确定', 'affirm.png', '0项'],
   ],
-])('the foot offers %s', (_, next, offered) => expect(next && [next.name, next.command, next.note]).toEqual(offered))
+])('the foot of a list offers %s', (_, next, offered) =>
+  expect(next && [next.name, next.command, next.note]).toEqual(offered),
+)

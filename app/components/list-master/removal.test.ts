@@ -61,7 +61,7 @@ test('a row can be deleted while the list loads anew', async () => {
   expect(deleted).toEqual(['b'])
 })
 
-test('deleting the selection never deletes everything', async () => {
+test('a user who deletes the ticked rows, and has ticked none, deletes nothing', async () => {
   const list = openList([])
   list.fa.config.rightIcon = NOT_TICKING
   await remove(list)
@@ -79,7 +79,7 @@ test.each([
   expect([deleted, messages, list.tbData.length]).toEqual([[], toasts, 3])
 })
 
-test('of several rows those that other records use stay, and the question says so', async () => {
+test('when the user deletes several rows, those that other records use stay, and the question says so', async () => {
   const list = openList(['a', 'b', 'c'])
   list.tbData[1]!.used = 1
   await remove(list)

@@ -7,6 +7,6 @@ test.each([
   [0, 37, 1, 37],
   [19, 10, 2, 15],
   [500, 10, 51, 10],
-])('behind %i rows, the next %i lie on page %i of %i rows', (from, count, page, pageSize) => {
+])('after %i rows, the next %i rows are on page %i, if a page has %i rows', (from, count, page, pageSize) => {
   expect(smallestPageWith(from, count)).toEqual({ page, pageSize, skip: from - (page - 1) * pageSize })
 })

@@ -8,7 +8,7 @@ test.each([
   [100, '#222222'],
   [200, '#FFFFFF'],
   [201, '#FFFFFF'],
-])('scrolled by %i the title is %s', (scrollTop, colour) => {
+])('after scrolling by %i pixels the title of the bar has the colour %s', (scrollTop, colour) => {
   expect(titleColour(scrollTop, 200)).toBe(colour)
 })
 

@@ -23,8 +23,12 @@ function sheetWith(route: string, stored: Doc | undefined, typed: Doc, valueChec
   return { row, columns, sheet: { fa, grid, unfinished: Promise.resolve() } as any }
 }
 
-/** Checks a record's row as saving does. */
-async function judge(route: string, stored: Doc | undefined, typed: Doc, valueChecks: Record<string, string[]> = {}) {
+async function checkBeforeSave(
+  route: string,
+  stored: Doc | undefined,
+  typed: Doc,
+  valueChecks: Record<string, string[]> = {},
+) {
   const { sheet, columns } = sheetWith(route, stored, typed, valueChecks)
   const { result, msg } = await valueCheck(sheet, { x1: 0, y1: 0, x2: columns.length - 1, y2: 1 })
   return result || msg
@@ -53,14 +57,14 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
 ])(
   'the spreadsheet page of %s takes and refuses the same as the form: %j, then %j',
   async (route, stored, typed, answer) => {
-    expect(await judge(route, stored, typed)).toEqual(answer)
+    expect(await checkBeforeSave(route, stored, typed)).toEqual(answer)
   },
 )
 
-test('checks from the column designer apply, too, with the limits that were typed there; unknown ones do not', async () => {
+test('cells also go through the checks from the column designer, with the limits typed there; unknown checks are ignored', async () => {
   const valueChecks = { jobNum: ['isNotEmpty(str)'], residence: ['isLength(str, 2, 3)', 'unheardOf(str)'] }
   const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
-  const answer = await judge('personnel/staff', undefined, typed, valueChecks)
+  const answer = await checkBeforeSave('personnel/staff', undefined, typed, valueChecks)
   expect(answer).toMatch(/工号 .*；.*住宿 字数介于 2~3 个；$/)
 })
 
@@ -71,5 +75,7 @@ test('a value that cannot be checked without a network stays, and is checked aga
   const x = columns.findIndex(({ id }) => id === 'address')
   expect(await dataSet(sheet, { row, x, value: row[x], old: '', selectId: '' })).toBe('')
   expect(row[x]).toBe(typed.address)
-  await expect(judge('personnel/staff', undefined, typed, { address: ['isNoRepeat(str)'] })).rejects.toBe('offline')
+  await expect(checkBeforeSave('personnel/staff', undefined, typed, { address: ['isNoRepeat(str)'] })).rejects.toBe(
+    'offline',
+  )
 })

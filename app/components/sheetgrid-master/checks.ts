@@ -1,4 +1,4 @@
-/** Checks the cells of a spreadsheet page after a change and before the save, as the form and column designer say. */
+/** Checks cells of a spreadsheet page after a change and before the save, by the rules of form and column designer. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'

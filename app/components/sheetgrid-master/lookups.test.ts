@@ -38,7 +38,7 @@ test('without patterns typed words search the first fields of the other table, a
   expect(lastFilter()).toEqual({ $and: [{ $or: named }], gid: 'G' })
 })
 
-test('a search without hits offers to add the record, a failed one does not', async () => {
+test('a search without hits offers to add the record, a failed search does not', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' } } as Column
   call.mockResolvedValueOnce({ data: { data: [] } })
   expect(await search(fa, column, '林')).toMatchObject([

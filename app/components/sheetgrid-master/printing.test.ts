@@ -13,7 +13,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
 
-test('a file of the sheet has the same columns as one of the list', async () => {
+test('an exported sheet has the same columns as an exported list', async () => {
   da.pageRout = places.map(({ route, data }) => ({ route, tbname: data.tbname, pageName: [] }))
   const route = 'pages/tabbar/tabbar-5/group/structure'
   const fa = pageData(tableAt(route))
@@ -25,7 +25,7 @@ test('a file of the sheet has the same columns as one of the list', async () => 
   expect(rows).toEqual([titles!.map((title) => (title === '部组名称' ? '仓库' : ''))])
 })
 
-test('a file has every record, also those without a name and those that colleagues have added since', async () => {
+test('an exported sheet has every record, also those without a name and those that colleagues have added since', async () => {
   const columns = ['name', 'count'].map((id) => ({ id, title: id, type: 'text' }))
   const data = [rowOf({ _id: '1', name: '纸盒', count: 1 }, columns), rowOf({ _id: '2', count: 2 }, columns), ['', '']]
   const fa = { ...pageData(tableAt('pages/tabbar/tabbar-5/group/structure')), optionid: 'ours' }

@@ -13,7 +13,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
   waitFor: (work: unknown) => work,
 }))
 
-test('a user who deletes all records hears whether the server has done it', async () => {
+test('a user who deletes all records is told whether the server has deleted them', async () => {
   const fa = { ...pageData({ tbname: 'T_test', tb_options: { tbname: '测试', columns: [] } } as any), optionid: 'ours' }
   fa.permission.del = true
   vi.mocked(zuvData).mockRejectedValue(new Error('offline'))

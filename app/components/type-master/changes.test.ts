@@ -29,7 +29,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('the form gets the number half a second after each digit, and hears when the user leaves the field', () => {
+test('the form gets the number half a second after each digit, and learns when the user leaves the field', () => {
   const { type, leave } = formField('number', '')
   type('1')
   vi.advanceTimersByTime(300)
