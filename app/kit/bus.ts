@@ -16,7 +16,6 @@ export function once(event: string, handler: Handler): () => void {
   return stop
 }
 
-/** Without `handler` all handlers of the event are removed. */
 export function off(event: string, handler?: Handler) {
   const remaining = handler ? (handlers.get(event) ?? []).filter((one) => one !== handler) : []
   if (remaining.length) handlers.set(event, remaining)

@@ -40,7 +40,6 @@ export class Life {
     return new Promise((resolve) => this.once(event, resolve))
   }
 
-  /** Runs at once if the component has ended already. */
   onEnd(ending: () => void) {
     if (this.ended) ending()
     else this.track(() => ending)

@@ -72,7 +72,6 @@ export const hideKeyboard = () => (document.activeElement as HTMLElement | null)
 /** Browsers let a page read the clipboard only if it was loaded by https. */
 export const canPaste = () => Boolean(system || navigator.clipboard?.readText)
 
-/** Empty if the user does not let the app read the clipboard. */
 export const pasteText = (): Promise<string> =>
   (system ? askPhone('Clipboard', 'read').then(({ value }) => value) : navigator.clipboard.readText()).catch(() => '')
 

@@ -13,7 +13,6 @@ export interface Reports {
 }
 
 export interface Socket {
-  /** Fails if the connection is not open. */
   send: (text: string) => Promise<void>
   close: () => void
 }

@@ -27,6 +27,7 @@ export async function getFriend(): Promise<true> {
   return inTurn(loadAll)
 }
 
+/** Pages that need a friend wait for this. It loads the friends if they are not there yet. */
 export async function friendsLoaded(): Promise<true> {
   if (!(await request())) throw NOTHING_TO_TELL
   if (da.friendNews.state !== 'there') await receive()

@@ -55,7 +55,6 @@ const write = (one: Unsent) =>
 
 const fileOf = (id: string) => `sends ${id}`
 
-/** Returns false if the phone has no room for the file. */
 export const keepFile = ({ item }: Unsent, file: File) => storeFile(fileOf(item.hasBeenSentId), file)
 export const keptFile = ({ item }: Unsent) => storedFile(fileOf(item.hasBeenSentId))
 

@@ -60,6 +60,7 @@ export const isNamedToUser = (tbname = '') => !placeOf(tbname)?.data.closedToSta
 
 export const mayLook = (tbname: string) => isInMenus(ownMatrix(), tbname)
 
+/** The user's rights in a company that is not the active one, when he opens its form. */
 export async function rightsIn(gid: string, tbname: string): Promise<Rights> {
   const [staffRecord] = await rowsOf({
     tbname: 'T_staff',

@@ -58,6 +58,7 @@ export async function newestVersion(quietly = false) {
 /** Only Android installs packages; in a browser each start loads the newest version. */
 export const takesPackages = () => da.sysInfo.platform === 'android'
 
+/** Called shortly after the start: if there is a newer Android app, opens the page that installs it. */
 export async function checkUpdates() {
   if (!takesPackages() || !(await newestVersion(true)).isNewer) return
   void whenNothingLoads(() => href('/pages/tabbar/tabbar-5/update/update?back=1'))

@@ -5,7 +5,6 @@ import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { closeSock } from '#app/common/chat/socket.ts'
 import { forgetUser } from '#app/common/data/da.ts'
 
-/** Whether a user is signed in; pages show it. */
 export const store = reactive({ isLogin: 0 as 0 | boolean })
 
 export function login() {
