@@ -28,7 +28,7 @@ export async function limitedWrite<T>(
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
     // the embedded database runs one transaction at a time: all that its log gains from here on counts for this user
-    const before = await lengthOfLog(tx)
+    const logLengthBefore = await lengthOfLog(tx)
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))
       if (what === 'delete') return result
@@ -37,7 +37,7 @@ export async function limitedWrite<T>(
       if (bytes <= FEW_BYTES) toCount += bytes
       return result
     } catch (error) {
-      toCount += Math.max(bytes, (await lengthAfterFailure(tx).catch(() => 0)) - before)
+      toCount += Math.max(bytes, (await lengthAfterFailure(tx).catch(() => 0)) - logLengthBefore)
       throw error
     }
   }).finally(() => toCount && countBytes(db, me.uid, toCount).catch(() => {}))

@@ -6,7 +6,7 @@ import { findOne, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { Office, type Person, type World } from './testing.ts'
 
-let world: World, boss: Person, office: Office, clerk: Office, blind: Office
+let world: World, boss: Person, office: Office, clerk: Office, clerkWhoSeesNothing: Office
 const [IN, OUT] = ['T_inProduct', 'T_outProduct']
 
 beforeAll(async () => {
@@ -25,7 +25,7 @@ beforeAll(async () => {
   const people = (names: string[]) => names.map((_id) => ({ _id, nickname: _id, name: _id, gid }))
   await insert(world.db, 'T_groupBook', people(partners))
   await insert(world.db, 'T_staff', people(['沈秋分']))
-  ;[clerk, blind] = [await hire('clerk', true), await hire('blind', false)]
+  ;[clerk, clerkWhoSeesNothing] = [await hire('clerk', true), await hire('blind', false)]
 })
 afterAll(() => turnClock())
 
@@ -52,15 +52,17 @@ test('a user who corrects or deletes a delivery from before a stock-taking reads
   expect((await office.save(OUT, form)).messages).toEqual([])
   await count({ existCount: 48 })
   form.record.detail[0].quantity = 102
-  const said = (from: number, to: number) => [`存量变动：菜刀31由${from}变为${to}。商品在本单之后盘点或改过，请核对`]
-  expect((await office.save(OUT, form)).messages).toEqual(said(48, -2))
+  const countNote = (from: number, to: number) => [
+    `存量变动：菜刀31由${from}变为${to}。商品在本单之后盘点或改过，请核对`,
+  ]
+  expect((await office.save(OUT, form)).messages).toEqual(countNote(48, -2))
   expect((await office.save(OUT, form)).messages).toEqual([])
   turnClock(now() + DAY)
   // a delivery that was entered after the count can be deleted without a warning
-  const later = office.new(about('乙', { detail: [line({ _id }, 1)] }))
-  await office.save(OUT, later)
-  expect((await office.remove(OUT, later.record._id)).messages).toEqual([])
-  expect((await office.remove(OUT, form.record._id)).messages).toEqual(said(-2, 100))
+  const laterDelivery = office.new(about('乙', { detail: [line({ _id }, 1)] }))
+  await office.save(OUT, laterDelivery)
+  expect((await office.remove(OUT, laterDelivery.record._id)).messages).toEqual([])
+  expect((await office.remove(OUT, form.record._id)).messages).toEqual(countNote(-2, 100))
   expect(await stock()).toBe(100)
 })
 
@@ -70,26 +72,28 @@ test('a user who enters an invoice that a colleague has entered already reads so
   await office.save(OUT, hers)
   const { outNumber } = hers.record
   // a user reads nothing about an invoice of his own, nor about one that he may not see
-  for (const who of [office, blind]) {
-    const again = invoice()
-    expect((await who.save(OUT, again)).messages).toEqual([])
-    await who.remove(OUT, again.record._id)
+  for (const who of [office, clerkWhoSeesNothing]) {
+    const sameInvoice = invoice()
+    expect((await who.save(OUT, sameInvoice)).messages).toEqual([])
+    await who.remove(OUT, sameInvoice.record._id)
   }
   const his = invoice({ dueAmount: 400 })
   expect((await clerk.save(OUT, his)).messages).toEqual([])
   his.record.dueAmount = '500'
-  const same = `客户和金额相同的一单小满`
-  expect((await clerk.save(OUT, his)).messages).toEqual([`${same}已录过，请核对是否重复：${outNumber} 五月`])
+  const sameInvoiceInWords = `客户和金额相同的一单小满`
+  expect((await clerk.save(OUT, his)).messages).toEqual([
+    `${sameInvoiceInWords}已录过，请核对是否重复：${outNumber} 五月`,
+  ])
   expect((await clerk.save(OUT, his)).messages).toEqual([])
-  expect((await clerk.remove(OUT, his.record._id)).messages).toEqual([`${same}还在：${outNumber} 五月`])
+  expect((await clerk.remove(OUT, his.record._id)).messages).toEqual([`${sameInvoiceInWords}还在：${outNumber} 五月`])
   turnClock(now() + 8 * DAY)
   expect((await clerk.save(OUT, invoice())).messages).toEqual([])
 })
 
 test.each([
-  [OUT, 'T_inMoney', '收款'],
-  [IN, 'T_outMoney', '付款'],
-])('a user who settles %s in full reads of an advance that was paid before', async (items, money, title) => {
+  ['收款', OUT, 'T_inMoney'],
+  ['付款', IN, 'T_outMoney'],
+])('a user who settles a debt in full reads of an advance that was paid before: %s', async (title, items, money) => {
   const partner = `丙 ${money}`
   const pay = (more: Doc) => office.new(about(partner, { ...more }))
   const settle = async (more: Doc = {}) => {
@@ -99,17 +103,19 @@ test.each([
   }
   await office.save(money, await settle())
   turnClock(now() + DAY)
-  const ahead = pay({ type: '自定义', detail: [{ name: '定金', ...line('', 1, 2000) }] })
-  expect((await office.save(money, ahead)).messages).toEqual([])
+  const advance = pay({ type: '自定义', detail: [{ name: '定金', ...line('', 1, 2000) }] })
+  expect((await office.save(money, advance)).messages).toEqual([])
   const day = new Date(now()).toISOString().slice(5, 10)
   turnClock(now() + DAY)
-  const whole = await settle()
-  expect((await office.save(money, whole)).messages).toEqual([`${day}另有自定义${title}2000元，请核对是否已抵扣`])
-  await office.remove(money, whole.record._id)
-  const known = await settle({ [SEEN_ADVANCES]: [ahead.record._id] })
-  expect((await office.save(money, known)).messages).toEqual([])
-  expect(await findOne(world.db, money, { _id: known.record._id })).not.toHaveProperty(SEEN_ADVANCES)
-  expect((await office.remove(money, ahead.record._id)).messages).toEqual([
+  const settlement = await settle()
+  expect((await office.save(money, settlement)).messages).toEqual([`${day}另有自定义${title}2000元，请核对是否已抵扣`])
+  await office.remove(money, settlement.record._id)
+  const settlementWithKnownAdvance = await settle({ [SEEN_ADVANCES]: [advance.record._id] })
+  expect((await office.save(money, settlementWithKnownAdvance)).messages).toEqual([])
+  expect(await findOne(world.db, money, { _id: settlementWithKnownAdvance.record._id })).not.toHaveProperty(
+    SEEN_ADVANCES,
+  )
+  expect((await office.remove(money, advance.record._id)).messages).toEqual([
     '本单之后已结算过，可能抵扣了本单，请核对：结清',
   ])
 })
@@ -118,9 +124,9 @@ test('a user who enters last month’s work reads that it is paid with this mont
   turnClock(chinaTime(2026, 4, 1, 9))
   const work = (up_time: number) =>
     office.new(about('沈秋分', { up_time, type: '自定义', detail: [{ name: '打磨', ...line('', 10) }] }))
-  const late = work(chinaTime(2026, 3, 30, 18))
-  expect((await office.save('T_work', late)).messages).toEqual(['2026-03的记工计入2026-04的工资'])
-  late.record.remark = '补记'
-  expect((await office.save('T_work', late)).messages).toEqual([])
+  const lateWork = work(chinaTime(2026, 3, 30, 18))
+  expect((await office.save('T_work', lateWork)).messages).toEqual(['2026-03的记工计入2026-04的工资'])
+  lateWork.record.remark = '补记'
+  expect((await office.save('T_work', lateWork)).messages).toEqual([])
   expect((await office.save('T_work', work(now()))).messages).toEqual([])
 })

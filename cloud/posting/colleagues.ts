@@ -51,8 +51,8 @@ async function vouchersWithPartner(
   const rows = await clerk.sees(tbname)
   const partner = partnerOf(voucher)
   if (!rows || !record[partner]) return []
-  const own = { gid: record.gid, [partner]: record[partner], _id: { $ne: record._id }, ...filter }
-  return find(tx, tbname, { $and: [own, rows] }, { pageSize })
+  const ofPartner = { gid: record.gid, [partner]: record[partner], _id: { $ne: record._id }, ...filter }
+  return find(tx, tbname, { $and: [ofPartner, rows] }, { pageSize })
 }
 
 /** Finds the same invoice, if a colleague has entered it within a week. Settlements name debts, and can't repeat. */
@@ -60,9 +60,9 @@ async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc)
   const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))
   if (withoutPartner || payMonthField || (due && record.type !== TYPED_LINES) || !worth) return undefined
-  const made = toNumber(record.register_date)
+  const time = toNumber(record.register_date)
   const [twin] = await vouchersWithPartner(tx, voucher, clerk, record, {
-    register_date: { $gt: made - 7 * DAY, $lt: made + 7 * DAY },
+    register_date: { $gt: time - 7 * DAY, $lt: time + 7 * DAY },
     [record.dueAmount === undefined ? 'amount' : 'dueAmount']: { $in: [worth, String(worth)] },
     uid: { $ne: record.uid },
   })

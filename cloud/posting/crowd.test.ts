@@ -29,7 +29,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
     unit: '张',
   }))
   await insert(world.db, 'T_Product', shelf)
-  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const errorLog = vi.spyOn(console, 'error').mockImplementation(() => {})
   const reconnect = cutOff(world.db, { oneIn: 60 })
 
   /** Refusals that a user may meet; all others would be faults. */
@@ -44,7 +44,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
     outcomes[outcome] = (outcomes[outcome] ?? 0) + 1
   }
 
-  const known: { kind: Kind; _id: string }[] = []
+  const savedVouchers: { kind: Kind; _id: string }[] = []
   const quantity = () => below(1000) / 10
   const line = (): Doc => ({ productId: { ...oneOf(shelf) }, quantity: quantity(), unit: '张', unitPrice: 1 })
   /** Each voucher says in `remark` how many lines belong to it: this is compared with the stored ones at the end. */
@@ -52,7 +52,7 @@ test('while many people buy and sell the same few goods at once, stock and lines
     form.record.remark = form.record.detail.length
     const { id } = await office.save(kind, form, { isLost: oneTimeIn(4) })
     if (oneTimeIn(4)) await Promise.all([office.save(kind, form), office.save(kind, form)])
-    known.push({ kind, _id: id })
+    savedVouchers.push({ kind, _id: id })
   }
 
   const steps = {
@@ -64,37 +64,37 @@ test('while many people buy and sell the same few goods at once, stock and lines
       await attempt(save(kind, form))
     },
     async change() {
-      const { kind, _id } = oneOf(known)
+      const { kind, _id } = oneOf(savedVouchers)
       const form = await office.open(kind, kinds[kind], 'T_Product', _id)
       if (!form.record._id) return
-      const changed = oneOf<Doc>(form.record.detail)
-      if (changed) Object.assign(changed, oneTimeIn(2) ? { quantity: quantity() } : line())
+      const changedLine = oneOf<Doc>(form.record.detail)
+      if (changedLine) Object.assign(changedLine, oneTimeIn(2) ? { quantity: quantity() } : line())
       await attempt(save(kind, form))
     },
     async remove() {
-      const { kind, _id } = oneOf(known)
+      const { kind, _id } = oneOf(savedVouchers)
       await attempt(office.remove(kind, _id))
     },
     async removeSeveral() {
-      const { kind } = oneOf(known)
-      const $in = [1, 2, 3].map(() => oneOf(known)._id)
+      const { kind } = oneOf(savedVouchers)
+      const $in = [1, 2, 3].map(() => oneOf(savedVouchers)._id)
       await attempt(boss.ask(kind, 'ShanChu', { matchObj: { _id: { $in }, gid: office.gid } }))
     },
   }
   await steps.add()
-  while (!known.length) await steps.add()
+  while (!savedVouchers.length) await steps.add()
   await Promise.all(
     Array.from({ length: CLIENTS }, async () => {
       for (let step = 0; step < STEPS; step++) await oneOf(Object.values(steps))()
     }),
   )
   reconnect()
-  const errors = said.mock.calls.map((call) => String(call.at(-1)).split('\n')[0])
+  const errors = errorLog.mock.calls.map((call) => String(call.at(-1)).split('\n')[0])
   expect(new Set(errors)).toEqual(new Set(['Error: cut off']))
   expect(outcomes.done).toBeGreaterThan(CLIENTS * 5)
 
   const levels = new Map(shelf.map(({ _id, existCount }) => [_id, existCount]))
-  const posted = new Set<string>()
+  const namedGoods = new Set<string>()
   for (const [kind, lineTable] of Object.entries(kinds)) {
     const [records, lines] = [await find(world.db, kind, {}), await find(world.db, lineTable, {})]
     const numbers = records.map((record) => record.inNumber ?? record.outNumber)
@@ -106,15 +106,17 @@ test('while many people buy and sell the same few goods at once, stock and lines
       expect(oldQuantity).toBe(quantity)
       const move = kind === 'T_inProduct' ? sum : difference
       levels.set(productId, move(levels.get(productId), oldQuantity))
-      posted.add(productId)
+      namedGoods.add(productId)
     }
   }
-  const stored = await find(world.db, 'T_Product', {})
-  expect(Object.fromEntries(stored.map(({ _id, existCount }) => [_id, existCount]))).toEqual(Object.fromEntries(levels))
+  const storedGoods = await find(world.db, 'T_Product', {})
+  expect(Object.fromEntries(storedGoods.map(({ _id, existCount }) => [_id, existCount]))).toEqual(
+    Object.fromEntries(levels),
+  )
   expect(
-    stored
+    storedGoods
       .filter(({ used }) => used === 1)
       .map(({ _id }) => _id)
       .sort(),
-  ).toEqual([...posted].sort())
+  ).toEqual([...namedGoods].sort())
 })

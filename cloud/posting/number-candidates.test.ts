@@ -48,6 +48,6 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
     'SCY0B',
   ],
   ['the first letter of a code never changes', letterCodes('A', 1), ['A'], undefined],
-])('%s', (_, numbers, taken, expected) => {
+])('a new record gets the best free number: %s', (_, numbers, taken, expected) => {
   expect(firstBut(taken, numbers)).toBe(expected)
 })

@@ -38,14 +38,17 @@ test.each([
   ['市场营销部', letterCodes('SCYXB', 4), [], 'SCYX0'],
   ['财务', letterCodes('CW', 4), ['CW000'], 'CW001'],
   ['abc', [], [], undefined],
-])('the code of %j', async (structureName, stored, taken, number) => {
-  await insert(
-    world.db,
-    'T_structure',
-    stored.map((structureNumber) => ({ gid, structureNumber })),
-  )
-  expect((await next('T_structure', 'structureNumber', { structureName }, { taken })).number).toBe(number)
-})
+])(
+  'the code of a new department is made of the initials of its Chinese name: %s',
+  async (structureName, stored, taken, number) => {
+    await insert(
+      world.db,
+      'T_structure',
+      stored.map((structureNumber) => ({ gid, structureNumber })),
+    )
+    expect((await next('T_structure', 'structureNumber', { structureName }, { taken })).number).toBe(number)
+  },
+)
 
 test.each([
   ['a condition in place of a customer', 'orderNums', { supplier_fid: { $ne: '' } }, {}, { isMade: false }],

@@ -88,14 +88,14 @@ describe('a voucher', () => {
   })
 
   test('a voucher puts its goods at the top of the lists from which users pick goods, below new ones', async () => {
-    const [first, second, still] = [await goods(9), await goods(9), await goods(9)]
+    const [first, second, unsold] = [await goods(9), await goods(9), await goods(9)]
     for (const [minutes, paper] of [second, first].entries()) {
       turnClock(Date.UTC(2025, 0, 15, 8, minutes))
       await office.save(OUT, office.new(voucher(line(paper, 1))))
     }
-    const matchObj = { _id: { $in: [first, second, still].map(({ _id }) => _id) }, gid: office.gid }
+    const matchObj = { _id: { $in: [first, second, unsold].map(({ _id }) => _id) }, gid: office.gid }
     const { data } = await boss.ask('T_Product', 'ChaXun', { matchObj, sortText: 'moved_time' })
-    expect(data!.map(({ _id }) => _id)).toEqual([first._id, second._id, still._id])
+    expect(data!.map(({ _id }) => _id)).toEqual([first._id, second._id, unsold._id])
     await boss.ask('T_Product', 'TianJia', { contentObj: { gid: office.gid, name: '新品' } })
     const { data: all } = await boss.ask('T_Product', 'ChaXun', {
       matchObj: { gid: office.gid },
@@ -123,11 +123,11 @@ describe('a voucher', () => {
       [1, 1],
       [0, undefined],
     ])
-    const again = await reopen(IN, id)
-    expect(again.record.detail.map(({ quantity }: Doc) => quantity)).toEqual([1, undefined, 3])
-    Object.assign(again.record.detail[1], line(first, 2))
-    again.record.detail[2].unit = '张'
-    await office.save(IN, again)
+    const reopened = await reopen(IN, id)
+    expect(reopened.record.detail.map(({ quantity }: Doc) => quantity)).toEqual([1, undefined, 3])
+    Object.assign(reopened.record.detail[1], line(first, 2))
+    reopened.record.detail[2].unit = '张'
+    await office.save(IN, reopened)
     expect([await stock(first), await stock(third)]).toEqual([
       [3, 1],
       [3, 1],
@@ -224,21 +224,24 @@ describe('a voucher', () => {
       '操作被取消，第2项重复',
     ],
   ])('a voucher that %s is not stored', async (_, record, message) => {
-    const before = await count(world.db, IN, {})
+    const countBefore = await count(world.db, IN, {})
     await expect(office.save(IN, office.new(await record()))).rejects.toThrow(`422 ${message}`)
-    expect(await count(world.db, IN, {})).toBe(before)
+    expect(await count(world.db, IN, {})).toBe(countBefore)
   })
 })
 
-test.each(vouchers.map(({ tbname }) => tbname))('%s is saved with its lines and deleted with them', async (tbname) => {
-  const { columns, lineTable, itemTable } = voucherOf(tbname)!
-  const [named] = (await insert(world.db, itemTable, [{ gid: office.gid }])).ids
-  const record = { [`${columns[0]!.id}_fid`]: 'somebody', detail: [line({ _id: named }, 1), { name: '杂项' }] }
-  const { id } = await office.save(tbname, office.new(record))
-  expect((await find(world.db, lineTable, { sid: id })).map(({ productId }) => productId)).toEqual(['', named])
-  await office.remove(tbname, id)
-  expect([await count(world.db, tbname, { _id: id }), await count(world.db, lineTable, { sid: id })]).toEqual([0, 0])
-})
+test.each(vouchers.map(({ title, tbname }) => [title, tbname]))(
+  'a voucher is saved with its lines, and deleted with them: %s',
+  async (_, tbname) => {
+    const { columns, lineTable, itemTable } = voucherOf(tbname)!
+    const [itemId] = (await insert(world.db, itemTable, [{ gid: office.gid }])).ids
+    const record = { [`${columns[0]!.id}_fid`]: 'somebody', detail: [line({ _id: itemId }, 1), { name: '杂项' }] }
+    const { id } = await office.save(tbname, office.new(record))
+    expect((await find(world.db, lineTable, { sid: id })).map(({ productId }) => productId)).toEqual(['', itemId])
+    await office.remove(tbname, id)
+    expect([await count(world.db, tbname, { _id: id }), await count(world.db, lineTable, { sid: id })]).toEqual([0, 0])
+  },
+)
 
 describe('a user', () => {
   test('a user who may keep vouchers, but not look at goods, moves stock and can’t add goods', async () => {
@@ -364,16 +367,16 @@ describe('a save whose answer got lost', () => {
     const { id } = await office.by(adder).save(IN, form, { isLost: true })
     await office.by(adder).askForLostAnswer(IN, form)
     form.last = undefined
-    const again = (save_key: string) => {
+    const saveAgain = (save_key: string) => {
       form.record.detail[0].quantity++
       return office.by(adder).save(IN, { record: { ...form.record, save_key } }, { isLost: true })
     }
     turnClock(Date.UTC(2025, 0, 16, 1))
-    await expect(again(form.record.save_key)).rejects.toThrow('403')
+    await expect(saveAgain(form.record.save_key)).rejects.toThrow('403')
     turnClock(Date.UTC(2025, 0, 15))
     const opened = await office.open(IN, 'T_inDetail', 'T_Product', id)
     await office.save(IN, opened)
-    await expect(again((await world.stored(IN, id))!.save_key)).rejects.toThrow('403')
+    await expect(saveAgain((await world.stored(IN, id))!.save_key)).rejects.toThrow('403')
     expect(await stock(paper)).toEqual([4, 1])
   })
 
@@ -426,7 +429,7 @@ describe('a form that is out of date', () => {
 
   test('a form that is out of date settles no debt and pays for no work twice', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
-    const open = await reopen(OUT, sold.id)
+    const openForm = await reopen(OUT, sold.id)
     const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
     const receipt = () => office.new(voucher(settles()))
     const twice = voucher(settles(), settles())
@@ -436,13 +439,13 @@ describe('a form that is out of date', () => {
     await expect(office.save('T_inMoney', receipt())).rejects.toThrow('第1项已经被其它记录使用')
     const renamed = { matchObj: { _id: id }, contentObj: { names: '月结', discount: 0 } }
     expect(await boss.ask('T_inMoney', 'XiuGai', renamed)).toMatchObject({ updated: 1 })
-    await expect(office.save(OUT, open)).rejects.toThrow('已经被使用')
+    await expect(office.save(OUT, openForm)).rejects.toThrow('已经被使用')
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录，')
-    const settled = await reopen(OUT, sold.id)
-    settled.record.names = '月结'
-    await office.save(OUT, settled)
+    const settledForm = await reopen(OUT, sold.id)
+    settledForm.record.names = '月结'
+    await office.save(OUT, settledForm)
     for (const change of [{ discount: 1, dueAmount: 9 }, { supplier_fid: 'another' }]) {
-      const changed = { record: { ...settled.record, ...change } }
+      const changed = { record: { ...settledForm.record, ...change } }
       await expect(office.save(OUT, changed)).rejects.toThrow('已经被使用')
       const plain = { matchObj: { _id: sold.id }, contentObj: change }
       await expect(boss.ask(OUT, 'XiuGai', plain)).rejects.toThrow('已经被使用')
@@ -465,8 +468,8 @@ describe('a form that is out of date', () => {
     await office.remove('T_inMoney', other.id)
     await office.remove('T_inMoney', form.record._id)
 
-    const work = { ...voucher(line(open.record.detail[0], 4)), supplier_fid: 'worker' }
-    const paid = await office.save('T_work', office.new(work))
+    const work = { ...voucher(line(openForm.record.detail[0], 4)), supplier_fid: 'worker' }
+    const paidWork = await office.save('T_work', office.new(work))
     await expect(office.remove(OUT, sold.id)).rejects.toThrow('不能删除已经被使用的记录')
     const corrected = await reopen(OUT, sold.id)
     corrected.record.detail[0].quantity = 6
@@ -474,7 +477,7 @@ describe('a form that is out of date', () => {
     expect((await office.save(OUT, corrected)).messages).toEqual([])
     corrected.record.detail[0].quantity = 4
     expect((await office.save(OUT, corrected)).messages).toEqual([])
-    await office.remove('T_work', paid.id)
+    await office.remove('T_work', paidWork.id)
     await office.remove(OUT, sold.id)
   })
 })
@@ -489,9 +492,9 @@ test('a delivery whose customer and goods a colleague has just deleted keeps the
   await boss.ask('T_groupBook', 'ShanChu', { matchObj: { _id: supplier_fid, gid } })
   const { id, messages } = await office.save(OUT, form)
   expect(messages).toEqual(['客户“昙花纸行”已被删除，本单只保留名称', '第1项所选的内容已被删除，存量没有变动'])
-  const again = await reopen(OUT, id)
-  expect(again.record).toMatchObject({ supplier: '昙花纸行', detail: [{ name: '纸双胶', size: '787*1092' }] })
-  expect((await office.save(OUT, again)).messages).toEqual([])
+  const reopened = await reopen(OUT, id)
+  expect(reopened.record).toMatchObject({ supplier: '昙花纸行', detail: [{ name: '纸双胶', size: '787*1092' }] })
+  expect((await office.save(OUT, reopened)).messages).toEqual([])
 })
 
 test('a line keeps the name and size that its article had when it was sold, until it names another one', async () => {
@@ -502,12 +505,12 @@ test('a line keeps the name and size that its article had when it was sold, unti
   const { id } = await office.save(OUT, office.new(voucher(line(paper, 1))))
   await change({ size: '889*1194', height: '100' })
   const soldOn = async () => (await reopen(OUT, id)).record.detail[0].sold
-  const again = await reopen(OUT, id)
-  again.record.detail[0].sold = { size: '1*1' }
-  await office.save(OUT, again)
+  const reopened = await reopen(OUT, id)
+  reopened.record.detail[0].sold = { size: '1*1' }
+  await office.save(OUT, reopened)
   expect(await soldOn()).toEqual({ name: '纸', brand: '双胶', size: '787*1092', height: '80', color: '' })
-  again.record.detail[0].productId = { ...(await goods(5)) }
-  await office.save(OUT, again)
+  reopened.record.detail[0].productId = { ...(await goods(5)) }
+  await office.save(OUT, reopened)
   expect(await soldOn()).toMatchObject({ name: '纸', size: '' })
 })
 
@@ -525,7 +528,7 @@ test('a line copies no text of a thousand characters from its article', async ()
 describe('a receipt', () => {
   const settles = (id: string, seen: unknown, more: Doc = {}) =>
     voucher({ ...line({ _id: id, dueAmount: seen }, 1, { unit: '笔' }), ...more })
-  const sold = async (dueAmount: unknown) => (await office.save(OUT, office.new({ ...voucher(), dueAmount }))).id
+  const storeDebt = async (dueAmount: unknown) => (await office.save(OUT, office.new({ ...voucher(), dueAmount }))).id
 
   test.each([
     ['settles a debt to the cent', 100.5, '100.50', {}, undefined],
@@ -534,7 +537,7 @@ describe('a receipt', () => {
     ['is refused when its form does not say how much the debt was', 100, undefined, {}, '第1项的金额已改为100'],
     ['is refused when it settles a debt for nothing', 100, 100, { amount: 0 }, '第1项内容不完整'],
   ])('a receipt %s', async (_, owed, seen, more, refusal) => {
-    const id = await sold(owed)
+    const id = await storeDebt(owed)
     const saved = office.save('T_inMoney', office.new(settles(id, seen, more)))
     if (refusal) await expect(saved).rejects.toThrow(refusal)
     else await saved
@@ -542,15 +545,15 @@ describe('a receipt', () => {
   })
 
   test('a receipt is refused when the debt was deleted', async () => {
-    const id = await sold(100)
+    const id = await storeDebt(100)
     await office.remove(OUT, id)
     await expect(office.save('T_inMoney', office.new(settles(id, 100)))).rejects.toThrow('第1项已被删除')
   })
 
   test.each([
-    [OUT, 'T_inMoney', '付款方'],
-    [IN, 'T_outMoney', '收款方'],
-  ])('a receipt for %s settles in %s only debts of its own partner', async (tbname, money, title) => {
+    ['付款方', OUT, 'T_inMoney'],
+    ['收款方', IN, 'T_outMoney'],
+  ])('money from or to one partner (%s) settles only his own debts', async (title, tbname, money) => {
     const owed = async () => (await office.save(tbname, office.new({ ...voucher(), dueAmount: 100 }))).id
     const foreign = office.new({ ...settles(await owed(), 100), supplier_fid: 'another' })
     await expect(office.save(money, foreign)).rejects.toThrow('操作被取消，第1项属于松针纸业')
@@ -558,14 +561,14 @@ describe('a receipt', () => {
     const contentObj = { supplier: '别家', supplier_fid: 'another' }
     const change = boss.ask(money, 'XiuGai', { matchObj: { _id: id }, contentObj })
     await expect(change).rejects.toThrow(`不能修改 ${title}`)
-    const stored = await office.open(money, 'T_inMoneyDetail', tbname, id)
-    Object.assign(stored.record, contentObj)
-    await expect(office.save(money, stored)).rejects.toThrow('第1项属于松针纸业')
+    const storedReceipt = await office.open(money, 'T_inMoneyDetail', tbname, id)
+    Object.assign(storedReceipt.record, contentObj)
+    await expect(office.save(money, storedReceipt)).rejects.toThrow('第1项属于松针纸业')
     await office.remove(money, id)
   })
 
   test('a receipt keeps its sum when its form has not loaded all lines', async () => {
-    const items = await Promise.all([5000, 600, -20].map(sold))
+    const items = await Promise.all([5000, 600, -20].map(storeDebt))
     const detail = items.map((id, at) => settles(id, [5000, 600, -20][at], { amount: [5000, 600, -20][at] }).detail[0])
     const { id } = await office.save('T_inMoney', office.new({ ...voucher(...detail), discount: 20, dueAmount: 5580 }))
     const form = await office.open('T_inMoney', 'T_inMoneyDetail', OUT, id)
@@ -608,31 +611,31 @@ describe('numbers', () => {
   })
 })
 
-describe('ordinary writes', () => {
-  test('ordinary writes give the next free number where a colleague got the one on the form', async () => {
+describe('writes without the form of a voucher', () => {
+  test('a new employee or department gets the next free number if a colleague got the one on its form', async () => {
     const { gid } = office
     const add = async (tbname: string, record: Doc, generated: string[] = []) => {
       const contentObj = { gid, ...record, ...(generated.length && { form_numbers: generated }) }
       return world.stored(tbname, (await boss.ask(tbname, 'TianJia', { contentObj })).id!)
     }
     const staff = { name: '小满', jobNum: '1001' }
-    const [first, made] = [await add('T_staff', staff), await add('T_staff', staff, ['jobNum'])]
-    expect([first, made].map((one) => one!.jobNum)).toEqual(['1001', '1002'])
+    const [first, withNextNumber] = [await add('T_staff', staff), await add('T_staff', staff, ['jobNum'])]
+    expect([first, withNextNumber].map((one) => one!.jobNum)).toEqual(['1001', '1002'])
     const codes = await Promise.all(
       ['模切', '美签', '面漆'].map((structureName) =>
         add('T_structure', { structureName, structureNumber: 'MQ00' }, ['structureNumber']),
       ),
     )
     expect(codes.map((one) => one!.structureNumber).sort()).toEqual(['MQ00', 'MQ01', 'MQ02'])
-    expect(made).not.toHaveProperty('form_numbers')
+    expect(withNextNumber).not.toHaveProperty('form_numbers')
   })
 
-  test('ordinary writes delete a voucher with all that it has moved, and neither delete nor exchange its lines alone', async () => {
+  test('a user who deletes a voucher on a list also takes back its stock, and can’t delete its lines alone', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
-    const open = await reopen(IN, id)
+    const openForm = await reopen(IN, id)
     await boss.ask(IN, 'XiuGai', { matchObj: { _id: id }, contentObj: { names: '补货' } })
-    await expect(office.save(IN, open)).rejects.toThrow('已被其他人修改')
+    await expect(office.save(IN, openForm)).rejects.toThrow('已被其他人修改')
     await expect(boss.ask('T_inDetail', 'ShanChu', { matchObj: { sid: id } })).rejects.toThrow(
       '不能删除已经保存过的项。',
     )
@@ -649,7 +652,7 @@ describe('ordinary writes', () => {
     expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
   })
 
-  test('ordinary writes reckon with today’s lines, not with those that a sheet has loaded hours ago', async () => {
+  test('a discount from a sheet is taken off today’s sum, not off the one that the sheet has loaded hours ago', async () => {
     const form = office.new(voucher(line(await goods(), 4)))
     const { id } = await office.save(OUT, form)
     form.record.detail.push(line(await goods(), 1, { amount: 30 }))
@@ -685,19 +688,22 @@ describe('ordinary writes', () => {
       ['a line more', 'TianJia', {}, { name: '包装', amount: 3 }, 20],
       ['a line less', 'ShanChu', { name: '运费' }, undefined, 10],
     ] as const)(
-      'an ordinary write of %s changes the sum of the voucher; a settled voucher refuses it',
+      'the sum of a voucher follows %s on its lines, and a settled voucher refuses that',
       async (_, action, which, content, total) => {
-        const [open, settled] = [await sell(), await sell()]
-        await office.save('T_inMoney', office.new(voucher(line({ _id: settled, dueAmount: 17 }, 1, { amount: 17 }))))
+        const [openVoucher, settledVoucher] = [await sell(), await sell()]
+        await office.save(
+          'T_inMoney',
+          office.new(voucher(line({ _id: settledVoucher, dueAmount: 17 }, 1, { amount: 17 }))),
+        )
         const write = (sid: string) =>
           boss.ask('T_outDetail', action, {
             matchObj: { sid, ...which },
             contentObj: content && { ...content, ...(action === 'TianJia' && { sid, gid: office.gid }) },
           })
-        await write(open)
-        expect(await sums(open)).toEqual([total, total])
-        await expect(write(settled)).rejects.toThrow('本条记录已经被使用，不能修改。')
-        expect(await sums(settled)).toEqual([17, 17])
+        await write(openVoucher)
+        expect(await sums(openVoucher)).toEqual([total, total])
+        await expect(write(settledVoucher)).rejects.toThrow('本条记录已经被使用，不能修改。')
+        expect(await sums(settledVoucher)).toEqual([17, 17])
       },
     )
 
@@ -720,7 +726,7 @@ describe('ordinary writes', () => {
     })
   })
 
-  test('ordinary writes delete no goods that a colleague sells at the same moment', async () => {
+  test('a user deletes no goods that a colleague sells at the same moment', async () => {
     const turns = Array.from({ length: 10 }, async () => {
       const paper = await goods()
       const saving = office.save(IN, office.new(voucher(line(paper, 4))))
@@ -732,26 +738,26 @@ describe('ordinary writes', () => {
     await Promise.all(turns)
   })
 
-  test('ordinary writes delete no company that has vouchers, and no contact who is the partner of one', async () => {
+  test('a user deletes no company that has vouchers, and no contact who is the partner of one', async () => {
     const gid = await world.foundCompany(boss, '丙公司')
-    const mine = new Office(world, boss, gid)
+    const otherOffice = new Office(world, boss, gid)
     const contact = async (nickname: string) =>
       (await boss.ask('T_groupBook', 'TianJia', { contentObj: { gid, nickname } })).id!
-    const [named, other] = [await contact('云朵'), await contact('白鹭')]
-    const { id } = await mine.save(OUT, mine.new({ ...voucher(), supplier_fid: named }))
+    const [partnerId, otherId] = [await contact('云朵'), await contact('白鹭')]
+    const { id } = await otherOffice.save(OUT, otherOffice.new({ ...voucher(), supplier_fid: partnerId }))
     const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id } })
-    const both = boss.ask('T_groupBook', 'ShanChu', { matchObj: { _id: { $in: [named, other] } } })
+    const both = boss.ask('T_groupBook', 'ShanChu', { matchObj: { _id: { $in: [partnerId, otherId] } } })
     await expect(both).rejects.toThrow('云朵：不能删除')
-    await remove('T_groupBook', other)
-    await expect(remove('T_groupBook', named)).rejects.toThrow('不能删除已经被使用的记录，')
+    await remove('T_groupBook', otherId)
+    await expect(remove('T_groupBook', partnerId)).rejects.toThrow('不能删除已经被使用的记录，')
     await expect(remove('T_group', gid)).rejects.toThrow('不能删除已经被使用的记录，')
-    await mine.remove(OUT, id)
-    await remove('T_groupBook', named)
+    await otherOffice.remove(OUT, id)
+    await remove('T_groupBook', partnerId)
     await remove('T_group', gid)
   })
 })
 
-test('the formula by which goods are counted in another unit is remembered once', async () => {
+test('the formula by which a user has converted units is stored once', async () => {
   const paper = await goods()
   const converted = { formula: '入库数量*2', conUnit: '吨', conQuantity: 2, conUnitPrice: 1 }
   for (const _ of [1, 2])

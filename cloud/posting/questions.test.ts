@@ -94,15 +94,15 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   'before %s is stored, the user is asked only about what looks like a slip',
   async (_, tbname, voucher, questions) => {
     const form = office.new({ ...partner, ...(await voucher()) })
-    const before = await count(world.db, tbname, {})
+    const countBefore = await count(world.db, tbname, {})
     if (questions.length) {
       await expect(office.save(tbname, form)).rejects.toThrow(questions.join('\n'))
       // a yes to another question does not count
       await expect(office.save(tbname, form, { agreed: [`${questions[0]}0`] })).rejects.toThrow('是否继续？')
     }
-    expect(await count(world.db, tbname, {})).toBe(before)
+    expect(await count(world.db, tbname, {})).toBe(countBefore)
     expect(await office.saveAndAgree(tbname, form)).toEqual(questions)
-    expect(await count(world.db, tbname, {})).toBe(before + 1)
+    expect(await count(world.db, tbname, {})).toBe(countBefore + 1)
     form.record.remark = '已核对'
     await office.save(tbname, form)
   },

@@ -14,12 +14,12 @@ beforeAll(async () => {
 })
 
 const unique = places.flatMap(({ data: { tbname, tb_options } }) =>
-  (tb_options?.columns ?? []).flatMap(({ id, funs }) =>
-    funs?.some(({ name }) => name === 'isNoRepeat') ? [[tbname, id] as const] : [],
+  (tb_options?.columns ?? []).flatMap(({ id, title, funs }) =>
+    funs?.some(({ name }) => name === 'isNoRepeat') ? [[title, tbname, id] as const] : [],
   ),
 )
 
-test.each(unique)('%s: of several users who enter the same %s at once, one has it stored', async (tbname, id) => {
+test.each(unique)('of several users who enter the same %s at once, one has it stored', async (_, tbname, id) => {
   const add = (value: string, more: Doc = {}) =>
     boss.ask(tbname, 'TianJia', { contentObj: { gid, [id]: value, ...more } })
   const tries = await Promise.allSettled([1, 2, 3].map(() => add('重名')))
@@ -40,9 +40,9 @@ test('a user who pastes a list reads all names that are taken, as he has typed t
   const list = (...names: string[]) => names.map((nickname) => ({ gid, nickname }))
   const add = (...names: string[]) => boss.ask('T_groupBook', 'TianJia', { contentObj: list(...names) })
   await add('木棉', '云朵')
-  const taken = (name: string) => `公司简称 ${name} 已存在，不能重复`
+  const refusalOf = (name: string) => `公司简称 ${name} 已存在，不能重复`
   await expect(add('云朵', '山茶', '木棉', '竹风', '竹风')).rejects.toThrow(
-    ['云朵', '木棉', '竹风'].map(taken).join('\n'),
+    ['云朵', '木棉', '竹风'].map(refusalOf).join('\n'),
   )
   expect(await count(world.db, 'T_groupBook', { gid, nickname: { $in: ['山茶', '竹风'] } })).toBe(0)
 })

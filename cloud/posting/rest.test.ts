@@ -19,16 +19,16 @@ beforeAll(async () => {
 })
 
 /** `used` and `rest` of a record, if the list of open debts or unpaid pieces still shows it. */
-const open = async (tbname: string, _id: string) => {
+const openOnList = async (tbname: string, _id: string) => {
   const { data = [] } = await boss.ask(tbname, 'ChaXun', { matchObj: { ...OPEN, _id, gid: office.gid } })
   return data.map(({ used = 0, rest }) => [used, rest ?? null])[0]
 }
 
 describe.each([
-  ['T_outProduct', 'T_inMoney'],
-  ['T_inProduct', 'T_outMoney'],
-])('debts of %s, settled in %s', (items, money) => {
-  const owed = async (dueAmount: unknown) =>
+  ['customers', 'T_outProduct', 'T_inMoney'],
+  ['the company', 'T_inProduct', 'T_outMoney'],
+])('debts of %s', (_, items, money) => {
+  const storeDebt = async (dueAmount: unknown) =>
     (await office.save(items, office.new({ ...partner, names: '五月', dueAmount, detail: [] }))).id
   const line = (item: Doc | undefined, amount: unknown): Doc => ({
     productId: { ...item },
@@ -37,55 +37,55 @@ describe.each([
     unitPrice: amount,
     amount,
   })
-  const seen = (_id: string) => findOne(world.db, items, { _id })
+  const itemNow = (_id: string) => findOne(world.db, items, { _id })
   const pay = async (_id: string, amount: unknown, more: Doc = {}) => {
-    const form = office.new({ ...partner, detail: [line(await seen(_id), amount)], ...more })
+    const form = office.new({ ...partner, detail: [line(await itemNow(_id), amount)], ...more })
     return { ...(await office.save(money, form)), form }
   }
 
   test('a customer who pays a part still owes the rest, until he pays it or is let off', async () => {
-    const id = await owed(5500)
-    const first = await pay(id, 3000)
-    expect(first.messages).toEqual(['还差2500，仍列为未结'])
-    expect(first.form.record.detail[0].productId).toMatchObject({ used: 1, rest: 2500 })
-    expect(await open(items, id)).toEqual([1, 2500])
+    const id = await storeDebt(5500)
+    const firstReceipt = await pay(id, 3000)
+    expect(firstReceipt.messages).toEqual(['还差2500，仍列为未结'])
+    expect(firstReceipt.form.record.detail[0].productId).toMatchObject({ used: 1, rest: 2500 })
+    expect(await openOnList(items, id)).toEqual([1, 2500])
     await expect(office.remove(items, id)).rejects.toThrow('已经被使用')
 
-    const second = await pay(id, 2500, { discount: 500 })
-    expect([second.messages, await open(items, id)]).toEqual([[], undefined])
-    expect(await findOne(world.db, money, { _id: second.id })).toMatchObject({ amount: 2500, dueAmount: 2000 })
+    const secondReceipt = await pay(id, 2500, { discount: 500 })
+    expect([secondReceipt.messages, await openOnList(items, id)]).toEqual([[], undefined])
+    expect(await findOne(world.db, money, { _id: secondReceipt.id })).toMatchObject({ amount: 2500, dueAmount: 2000 })
     await expect(pay(id, 1)).rejects.toThrow('第1项已经被其它记录使用')
 
-    Object.assign(second.form.record.detail[0], { unitPrice: 1000.55, amount: 1000.55 })
-    expect((await office.save(money, second.form)).messages).toEqual(['还差1499.45，仍列为未结'])
-    expect((await office.save(money, second.form)).messages).toEqual([])
-    expect(await open(items, id)).toEqual([1, 1499.45])
-    Object.assign(second.form.record.detail[0], { unitPrice: 4000, amount: 4000 })
-    expect(await office.saveAndAgree(money, second.form)).toHaveLength(1)
-    expect(await open(items, id)).toBeUndefined()
-    await office.remove(money, first.id)
-    expect(await open(items, id)).toEqual([1, 1500])
-    await office.remove(money, second.id)
-    expect(await open(items, id)).toEqual([0, null])
+    Object.assign(secondReceipt.form.record.detail[0], { unitPrice: 1000.55, amount: 1000.55 })
+    expect((await office.save(money, secondReceipt.form)).messages).toEqual(['还差1499.45，仍列为未结'])
+    expect((await office.save(money, secondReceipt.form)).messages).toEqual([])
+    expect(await openOnList(items, id)).toEqual([1, 1499.45])
+    Object.assign(secondReceipt.form.record.detail[0], { unitPrice: 4000, amount: 4000 })
+    expect(await office.saveAndAgree(money, secondReceipt.form)).toHaveLength(1)
+    expect(await openOnList(items, id)).toBeUndefined()
+    await office.remove(money, firstReceipt.id)
+    expect(await openOnList(items, id)).toEqual([1, 1500])
+    await office.remove(money, secondReceipt.id)
+    expect(await openOnList(items, id)).toEqual([0, null])
     await office.remove(items, id)
   })
 
   test('of two users who enter a receipt for the same debt at once, one reads that less is left of it', async () => {
-    const id = await owed(5500)
-    const item = await seen(id)
+    const id = await storeDebt(5500)
+    const item = await itemNow(id)
     const form = () => office.new({ ...partner, detail: [line(item, 3000)] })
     const outcomes = await Promise.allSettled([office.save(money, form()), office.save(money, form())])
     expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
-    const refused = outcomes.find((one): one is PromiseRejectedResult => one.status === 'rejected')
-    expect(String(refused?.reason)).toContain('第1项的未结额已改为2500：')
-    expect(await open(items, id)).toEqual([1, 2500])
+    const refusedSave = outcomes.find((one): one is PromiseRejectedResult => one.status === 'rejected')
+    expect(String(refusedSave?.reason)).toContain('第1项的未结额已改为2500：')
+    expect(await openOnList(items, id)).toEqual([1, 2500])
 
     // a user who raises the amount of his receipt reads that other receipts have settled the rest since
-    const old = await pay(id, 500)
-    const others = await pay(id, 2000)
-    Object.assign(old.form.record.detail[0], { unitPrice: 2500, amount: 2500 })
-    await expect(office.save(money, old.form)).rejects.toThrow('第1项的未结额已改为0')
-    await office.remove(money, others.id)
+    const firstReceipt = await pay(id, 500)
+    const secondReceipt = await pay(id, 2000)
+    Object.assign(firstReceipt.form.record.detail[0], { unitPrice: 2500, amount: 2500 })
+    await expect(office.save(money, firstReceipt.form)).rejects.toThrow('第1项的未结额已改为0')
+    await office.remove(money, secondReceipt.id)
   })
 
   test.each([
@@ -93,46 +93,46 @@ describe.each([
     ['a return, with a receipt of the other sign', -100, 30, -100],
     ['cents', 0.3, 0.1, 0.2],
     ['amounts that are stored as text', '100.50', '0.5', 100],
-  ])('what is left after a part: %s', async (_, due, amount, left) => {
-    const id = await owed(due)
+  ])('a debt that was paid in part stays open with its rest: %s', async (_, due, amount, left) => {
+    const id = await storeDebt(due)
     await pay(id, amount)
-    expect(await open(items, id)).toEqual([1, left])
+    expect(await openOnList(items, id)).toEqual([1, left])
   })
 
   test('a delivery that costs nothing is not open', async () => {
-    for (const due of [0, '0', '']) expect(await open(items, await owed(due))).toBeUndefined()
+    for (const due of [0, '0', '']) expect(await openOnList(items, await storeDebt(due))).toBeUndefined()
   })
 
   test('a user whose phone got no answer to his save still reads what is left of the debt', async () => {
-    const id = await owed(100)
-    const form = office.new({ ...partner, detail: [line(await seen(id), 40)] })
+    const id = await storeDebt(100)
+    const form = office.new({ ...partner, detail: [line(await itemNow(id), 40)] })
     await office.save(money, form, { isLost: true })
     expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
   test('an old debt, from when the server stored no rest, counts as settled until its payment is changed', async () => {
-    const id = await owed(100)
+    const id = await storeDebt(100)
     const { form } = await pay(id, 40)
     await update(world.db, items, { _id: id }, { rest: null })
     form.record.names = '月结'
     await office.save(money, form)
-    expect(await open(items, id)).toBeUndefined()
-    Object.assign(form.record.detail[0], { productId: await seen(id), unitPrice: 50, amount: 50 })
+    expect(await openOnList(items, id)).toBeUndefined()
+    Object.assign(form.record.detail[0], { productId: await itemNow(id), unitPrice: 50, amount: 50 })
     await office.save(money, form)
-    expect(await open(items, id)).toEqual([1, 50])
+    expect(await openOnList(items, id)).toEqual([1, 50])
   })
 
   test('a user who changes only a line of a receipt changes the rest of its debt, and no request can set that', async () => {
-    const id = await owed(100)
+    const id = await storeDebt(100)
     const { form } = await pay(id, 100)
     const [{ _id }] = form.record.detail
     const write = (tbname: string, _id: string, contentObj: Doc) =>
       boss.ask(tbname, 'XiuGai', { matchObj: { _id, gid: office.gid }, contentObj })
     await write('T_inMoneyDetail', _id, { amount: 70 })
-    expect(await open(items, id)).toEqual([1, 30])
+    expect(await openOnList(items, id)).toEqual([1, 30])
     await write(items, id, { rest: 0, names: '六月' })
-    await office.save(items, office.new({ ...(await seen(id)), rest: 0, detail: [] }))
-    expect(await open(items, id)).toEqual([1, 30])
+    await office.save(items, office.new({ ...(await itemNow(id)), rest: 0, detail: [] }))
+    expect(await openOnList(items, id)).toEqual([1, 30])
   })
 })
 
@@ -146,17 +146,17 @@ test('delivered pieces stay on the list of open work until workers were paid for
     const line = { productId, quantity, unit: '只', unitPrice: 0.5, amount: quantity / 2 }
     return office.save('T_work', office.new({ supplier: '沈秋分', supplier_fid: 'worker', detail: [line] }))
   }
-  const first = await work(600)
-  expect(first.messages).toEqual(['还差900，仍列为未结'])
-  expect(await open('T_outDetail', _id)).toEqual([1, 900])
+  const firstWork = await work(600)
+  expect(firstWork.messages).toEqual(['还差900，仍列为未结'])
+  expect(await openOnList('T_outDetail', _id)).toEqual([1, 900])
   await work(400)
 
   const corrected = await office.open('T_outProduct', 'T_outDetail', 'T_Product', sid)
   corrected.record.detail[0].quantity = 1600
   await office.save('T_outProduct', corrected)
-  expect(await open('T_outDetail', _id)).toEqual([1, 600])
+  expect(await openOnList('T_outDetail', _id)).toEqual([1, 600])
   expect((await work(600)).messages).toEqual([])
-  expect(await open('T_outDetail', _id)).toBeUndefined()
-  await office.remove('T_work', first.id)
-  expect(await open('T_outDetail', _id)).toEqual([1, 600])
+  expect(await openOnList('T_outDetail', _id)).toBeUndefined()
+  await office.remove('T_work', firstWork.id)
+  expect(await openOnList('T_outDetail', _id)).toEqual([1, 600])
 })

@@ -12,7 +12,7 @@ const below = (end: number) => Math.floor(Math.random() * end)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
 /** Refusals that a user may meet whom colleagues have overtaken, or whose connection broke. */
-const expected = /已改为|未结的只有|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
+const expectedRefusals = /已改为|未结的只有|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
 
 interface Matter {
   /** The table with the debts or pieces, and the field with what is due. */
@@ -55,7 +55,7 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
   const world = await testServer()
   const boss = await world.person('boss')
   const office = new Office(world, boss, await world.foundCompany(boss, '甲公司'))
-  const stored = (tbname: string) => find(world.db, tbname, { gid: office.gid })
+  const storedIn = (tbname: string) => find(world.db, tbname, { gid: office.gid })
   const partner = { supplier: '新桥书局', supplier_fid: 'partner' }
   const paper = { _id: 'paper', name: '纸', gid: office.gid }
   await insert(world.db, 'T_Product', [paper])
@@ -68,11 +68,11 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const reconnect = cutOff(world.db, { oneIn: 100 })
-  let done = 0
+  let doneCount = 0
   const attempt = (work: Promise<unknown>) =>
     work.then(
-      () => done++,
-      ({ message }) => expect(message).toMatch(expected),
+      () => doneCount++,
+      ({ message }) => expect(message).toMatch(expectedRefusals),
     )
   const allOrPart = (most: number) => (below(2) ? most : 1 + below(most))
   const line = (item: Doc) => {
@@ -81,17 +81,17 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
     return { productId: { ...item }, unit: '笔', ...figures, amount: count }
   }
   const settle = async () => {
-    const chosen = [...new Set([1, 2, 3].map(() => oneOf(seen)))].filter(isOpen)
+    const chosen = [...new Set([1, 2, 3].map(() => oneOf(seenItems)))].filter(isOpen)
     if (!chosen.length) return
     await attempt(office.save(vouchers, office.new({ ...partner, detail: chosen.map(line) })))
   }
-  let seen = await stored(items)
+  let seenItems = await storedIn(items)
   const steps = [
     settle,
     settle,
     settle,
     async () => {
-      const voucher = oneOf(await stored(vouchers))
+      const voucher = oneOf(await storedIn(vouchers))
       if (!voucher) return
       const form = await office.open(vouchers, lineTable, items, voucher._id)
       const changed = oneOf<Doc>(form.record.detail ?? [])
@@ -103,42 +103,44 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
     },
     async () => {
       if (!isWork) {
-        const changed = { ...oneOf(seen), dueAmount: 1 + below(100), detail: [] }
+        const changed = { ...oneOf(seenItems), dueAmount: 1 + below(100), detail: [] }
         return attempt(office.save(items, office.new(changed)))
       }
-      const form = await office.open(owner, items, 'T_Product', seen[0]!.sid)
+      const form = await office.open(owner, items, 'T_Product', seenItems[0]!.sid)
       oneOf<Doc>(form.record.detail).quantity = 1 + below(100)
       await attempt(office.save(owner, form))
     },
     async () => {
-      const voucher = oneOf(await stored(vouchers))
+      const voucher = oneOf(await storedIn(vouchers))
       if (voucher) await attempt(office.remove(vouchers, voucher._id))
     },
     // the user saves a form that has not loaded its lines
     async () => {
-      const voucher = oneOf(await stored(vouchers))
+      const voucher = oneOf(await storedIn(vouchers))
       if (voucher) await attempt(office.save(vouchers, office.new({ ...voucher, amount: 0, dueAmount: 0, detail: [] })))
     },
-    async () => void (seen = await stored(items)),
+    async () => void (seenItems = await storedIn(items)),
   ]
   const client = async () => {
     for (let step = 0; step < STEPS; step++) await oneOf<() => unknown>(steps)()
   }
   await Promise.all(Array.from({ length: CLIENTS }, client))
   reconnect()
-  expect(done).toBeGreaterThan(CLIENTS)
+  expect(doneCount).toBeGreaterThan(CLIENTS)
 
-  const lines = await stored(lineTable)
-  for (const item of await stored(items)) {
+  const lines = await storedIn(lineTable)
+  for (const item of await storedIn(items)) {
     const { used = 0, existCount = 0, rest } = item
-    const own = lines.filter(({ productId }) => productId === item._id)
-    const booked = sum(...own.map((one) => (isWork ? one.quantity : one.amount)))
-    const counts = sum(...own.map(({ quantity }) => quantity))
+    const itsLines = lines.filter(({ productId }) => productId === item._id)
+    const booked = sum(...itsLines.map((one) => (isWork ? one.quantity : one.amount)))
+    const counts = sum(...itsLines.map(({ quantity }) => quantity))
     const left = difference(item[due], booked)
     // pieces may have been corrected to fewer than were paid; a debt can't change once it is settled
     if (!isWork) expect(left).toBeGreaterThanOrEqual(0)
-    expect([used, existCount, rest ?? null]).toEqual(own.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null])
+    expect([used, existCount, rest ?? null]).toEqual(
+      itsLines.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null],
+    )
   }
-  const sums = (await stored(vouchers)).map(({ _id, dueAmount }) => [_id, dueAmount])
+  const sums = (await storedIn(vouchers)).map(({ _id, dueAmount }) => [_id, dueAmount])
   expect(sums).toEqual(sums.map(([_id]) => [_id, sum(...lines.filter(({ sid }) => sid === _id).map((l) => l.amount))]))
 })

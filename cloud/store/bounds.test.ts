@@ -18,21 +18,24 @@ beforeAll(async () => {
 
 const ask = (request: Partial<Datar>, of = db) =>
   read(of, { tbname: 'T_friend', M_action: 'ChaXun', ...request }, async () => ({ rows: {} }))
-const whole: Lookup = { from: 'T_friend', localField: 'gid', foreignField: 'gid', as: 'all' }
-const none: Lookup = { from: 'T_friend', localField: 'none', foreignField: 'gid', as: 'none' }
+const joinAll: Lookup = { from: 'T_friend', localField: 'gid', foreignField: 'gid', as: 'all' }
+const joinNone: Lookup = { from: 'T_friend', localField: 'none', foreignField: 'gid', as: 'none' }
 const few = { page: 1, pageSize: 5 }
 
 test('an answer may hold a thousand long records', async () => {
   expect((await ask({ M_action: 'ChaXunSum' })).data).toHaveLength(1000)
-  expect((await ask({ ...few, lookupObj: whole, projectObj: { n: { $sum: '$all.at' } } })).data).toHaveLength(5)
+  expect((await ask({ ...few, lookupObj: joinAll, projectObj: { n: { $sum: '$all.at' } } })).data).toHaveLength(5)
 })
 
 test.each<[string, Partial<Datar>]>([
-  ['a table that is joined to each of ten records', { pageSize: 10, lookupObj: whole }],
+  ['a table that is joined to each of ten records', { pageSize: 10, lookupObj: joinAll }],
   ['a text that is copied many times into each record', { projectObj: { x: Array(15).fill('$log') } }],
   [
     'a list that each step makes five times as long',
-    { lookArr: Array(9).fill(none), proArr: Array(9).fill({ list: ['$list', '$list', '$list', '$list', '$list'] }) },
+    {
+      lookArr: Array(9).fill(joinNone),
+      proArr: Array(9).fill({ list: ['$list', '$list', '$list', '$list', '$list'] }),
+    },
   ],
   [
     'a group of many copies of a long text',
@@ -45,7 +48,7 @@ test.each<[string, Partial<Datar>]>([
 test('records that refer to hundreds of thousands of others are not joined to them', async () => {
   const records = Array.from({ length: 15 }, (_, at) => ({ gid: 'lists', others: Array(19_000).fill(at) }))
   await insert(db, 'T_friend', records)
-  const joined = ask({ matchObj: { gid: 'lists' }, lookupObj: { ...none, localField: 'others' } })
+  const joined = ask({ matchObj: { gid: 'lists' }, lookupObj: { ...joinNone, localField: 'others' } })
   await expect(joined).rejects.toMatchObject({ status: 413 })
 })
 

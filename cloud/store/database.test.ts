@@ -115,10 +115,10 @@ describe('the embedded folder', () => {
   const writer = () => {
     const script = "import('vite').then((vite) => vite.runnerImport('/cloud/store/writer.fixture.ts'))"
     const child = spawn(process.execPath, ['-e', script], { env: { ...process.env, WRITER_FOLDER: dataDir } })
-    let said = ''
-    child.stdout.on('data', (text) => (said += text))
-    const stored = () => said.split('\n').slice(0, -1)
-    return { child, stored, gone: new Promise((resolve) => child.once('close', resolve)) }
+    let output = ''
+    child.stdout.on('data', (text) => (output += text))
+    const storedIds = () => output.split('\n').slice(0, -1)
+    return { child, stored: storedIds, gone: new Promise((resolve) => child.once('close', resolve)) }
   }
 
   test('the embedded folder belongs to one process, and keeps every answered write when that one is killed', async () => {
@@ -130,11 +130,11 @@ describe('the embedded folder', () => {
     child.kill('SIGKILL')
     await gone
 
-    const again = await openDatabase({ dataDir })
-    await ensureCollections(again, ['T_structure'])
-    const kept = new Set((await find(again, 'T_structure', {})).map(({ _id }) => _id))
-    expect(stored().filter((id) => !kept.has(id))).toEqual([])
-    await again.close()
+    const reopened = await openDatabase({ dataDir })
+    await ensureCollections(reopened, ['T_structure'])
+    const keptIds = new Set((await find(reopened, 'T_structure', {})).map(({ _id }) => _id))
+    expect(stored().filter((id) => !keptIds.has(id))).toEqual([])
+    await reopened.close()
   })
 
   test('the server soon frees the disk space of a transaction that was undone', async () => {
@@ -172,15 +172,15 @@ describe('the embedded folder', () => {
       await once(dead, 'listening')
       linkSync(join(folder, 'dead'), `${place}.socket-1`)
       dead.close()
-      const come = async () => {
+      const tryToLock = async () => {
         const tries = await Promise.allSettled(Array.from({ length: 8 }, () => lockFolder(place)))
         return tries.filter((one) => one.status === 'fulfilled')
       }
-      let held = await come()
+      let locks = await tryToLock()
       // on a busy machine all eight may have given way to one another until they gave up
-      while (!held.length) held = await come()
-      expect([held.length, await lockBySocket(place)]).toEqual([1, undefined])
-      held[0]!.value()
+      while (!locks.length) locks = await tryToLock()
+      expect([locks.length, await lockBySocket(place)]).toEqual([1, undefined])
+      locks[0]!.value()
       expect(readdirSync(dirname(place)).filter((file) => file.startsWith(basename(place)))).toEqual([])
     }
   })

@@ -56,11 +56,11 @@ async function openFolder(dataDir: string, parsers: PGliteOptions['parsers']) {
 
 /** A new folder gets its name only when it is complete. So no server opens one that a killed process left half made. */
 async function makeFolder(dataDir: string) {
-  const fresh = `${dataDir}.new`
-  rmSync(fresh, { recursive: true, force: true })
-  await (await PGlite.create(fresh)).close()
-  for (const file of ['', ...readdirSync(fresh, { recursive: true })]) syncFile(join(fresh, String(file)))
-  renameSync(fresh, dataDir)
+  const newFolder = `${dataDir}.new`
+  rmSync(newFolder, { recursive: true, force: true })
+  await (await PGlite.create(newFolder)).close()
+  for (const file of ['', ...readdirSync(newFolder, { recursive: true })]) syncFile(join(newFolder, String(file)))
+  renameSync(newFolder, dataDir)
   syncFile(dirname(dataDir))
 }
 

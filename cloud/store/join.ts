@@ -17,11 +17,11 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
   const { from, localField, foreignField, as } = lookup
   const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]
   const keys = keysOf(docs, local)
-  const wanted = [...new Set(keys.flatMap((one) => [...one]))]
-  const found = wanted.length ? await matching(db, from, foreignField, wanted, viewOf) : []
+  const wantedValues = [...new Set(keys.flatMap((one) => [...one]))]
+  const foundRecords = wantedValues.length ? await matching(db, from, foreignField, wantedValues, viewOf) : []
 
   const byValue = new Map<unknown, number[]>()
-  keysOf(found, foreign).forEach((values, place) => {
+  keysOf(foundRecords, foreign).forEach((values, place) => {
     for (const value of values) {
       const places = byValue.get(value)
       if (places) places.push(place)
@@ -33,7 +33,7 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
     const places = [...keys[row]!].flatMap((value) => byValue.get(value) ?? [])
     joined += places.length
     if (joined > MOST_JOINED) throw tooMuch()
-    return { ...doc, [field]: [...new Set(places)].sort((a, b) => a - b).map((place) => found[place]) }
+    return { ...doc, [field]: [...new Set(places)].sort((a, b) => a - b).map((place) => foundRecords[place]) }
   })
 }
 

@@ -78,10 +78,10 @@ type Values = (expression: Expression) => unknown
 
 /** Computes a value once for a record, also where every element of a list gets it. */
 function valuesFor(doc: Doc): Values {
-  const known = new Map<Expression, unknown>()
+  const computedValues = new Map<Expression, unknown>()
   return (expression) => {
-    if (!known.has(expression)) known.set(expression, expression.valueIn(doc))
-    return known.get(expression)
+    if (!computedValues.has(expression)) computedValues.set(expression, expression.valueIn(doc))
+    return computedValues.get(expression)
   }
 }
 
