@@ -1,4 +1,4 @@
-/** Reckons what a worker is paid, from attendance, wage scheme and piece work. */
+/** Reckons a worker's pay for a pay run or the home tab, from attendance, wage scheme and piece work. */
 import { money, product, quotient, round, toNumber } from './amount.ts'
 import { daysOf, type Period } from './attendance.ts'
 import { paidDays, hasLeft, MONTH } from './pay-days.ts'

@@ -1,4 +1,4 @@
 import { owner, policy } from './rules/policy.ts'
 
-/** Messages come into a log by sending and receiving. Its owner reads and deletes them, and changes none. */
+/** A user reads and deletes the messages in his log, and changes none: the server adds them when they are sent. */
 export default policy({ read: owner, remove: owner })

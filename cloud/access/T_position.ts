@@ -3,7 +3,7 @@ import { Refusal } from '#cloud/store/index.ts'
 import { limitedRecordSize } from './rules/own.ts'
 import { namedByPosition, policy } from './rules/policy.ts'
 
-/** A worker reads his own position, also where it does not let him look at positions. */
+/** A worker reads his own position, even if it does not let him look at positions. */
 export default policy({
   readsToo: namedByPosition((position) => [position._id]),
   ...limitedRecordSize,

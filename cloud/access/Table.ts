@@ -1,2 +1,2 @@
-/** How users have set up the columns of a page. */
+/** The columns of spreadsheet pages, as a company has arranged them, or a user for tables of his own. */
 export { keptByMembers as default } from './rules/shared.ts'

@@ -1,4 +1,4 @@
-/** Before a record is stored: drops files on other servers, whose owners would learn who looks at them, and when. */
+/** Drops files on other servers before a record is stored: their owners would learn who looks at them, and when. */
 import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

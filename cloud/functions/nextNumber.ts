@@ -1,4 +1,4 @@
-/** The number to show on a new form; a colleague may still get it first. `taken`: the numbers of its other new rows. */
+/** Gives a new form its number; a colleague may still get it first. `taken`: the numbers of its other new rows. */
 import { placeOf } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { NextNumber } from '#model/numbers.ts'

@@ -1,4 +1,4 @@
-/** A user who enters staff or keeps positions decides on the rights of others. His own are up to the founder. */
+/** A user who may enter staff or edit positions decides on the rights of others. His own are up to the founder. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { positionOpens, RIGHTS, rightsOf } from '#model/rights.ts'
