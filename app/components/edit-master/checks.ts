@@ -44,7 +44,7 @@ export async function finishAndCheck(editor: Editor, runsAllChecks = false): Pro
   if (lacksLines(editor)) await updateLines(editor).catch(() => {})
   if (editor.refusals === refusals) await repeatChecks(editor)
   if (refill(record, columns)) recalculate(editor)
-  const wrongField = unreadableNumber(record, columns) ?? emptiedField(editor)
+  const wrongField = unreadableNumber(record, columns) ?? tellEmptiedField(editor)
   if (wrongField) editor.form()?.scrollToField(wrongField.id)
   if (editor.refusals !== refusals || wrongField || lacksLines(editor)) return false
   if (runsAllChecks) await runChecks(editor, 0, Infinity, 'check')
@@ -63,7 +63,7 @@ export const unreadableNumber = (record: Doc, columns: Column[]): Column | undef
   )
 
 /** A check has emptied a field that had a stored value. The user is told once, before he saves over that value. */
-function emptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField }: Editor): Column | undefined {
+function tellEmptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField }: Editor): Column | undefined {
   const emptiedColumn = columnsOf(fa).find(
     ({ id }) => emptiedByChecks.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''),
   )

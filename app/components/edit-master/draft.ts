@@ -114,7 +114,7 @@ export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | 
   const before = lastSave?.stored ?? draft.before
   if (before && myCol._id === record._id) return restoreChanges(editor, { before, record })
   // the draft changes a stored record, and this form is for a new one: the user decides
-  const wantsDraft = !before || (await wantsToContinue(editor, record))
+  const wantsDraft = !before || (await askToContinue(editor, record))
   if (wantsDraft === false) return void storeDraft(editor)
   const hasGoneBack = wantsDraft === undefined
   if (hasGoneBack) {
@@ -130,7 +130,7 @@ export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | 
   return 'filled'
 }
 
-const wantsToContinue = ({ fa }: Editor, record: Doc) =>
+const askToContinue = ({ fa }: Editor, record: Doc) =>
   modal({
     content: `${fa.tb_options!.tbname} ${describeRecords([record], fa)}\n${SAVED_BEFORE}`,
     confirmText: '继续修改',

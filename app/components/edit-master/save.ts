@@ -39,7 +39,7 @@ export async function saveRecord(
   hideKeyboard()
   editor.offersPrinter = runsAllChecks
   return whileSaving(editor, async (showSign) => {
-    let isStored = await isStoredAlready(editor, record).catch(tellMaybeStored)
+    let isStored = await askWhetherStored(editor, record).catch(tellMaybeStored)
     if (!isStored) {
       // the user has closed the form: when he opens it again, he finds the record as a draft
       if (editor.$life.ended && isRestorable(editor)) return undefined
@@ -71,7 +71,7 @@ export async function finishLastSave(editor: Editor, { isLeaving }: { isLeaving:
 async function finishIfStored(editor: Editor, isLeaving: boolean) {
   const { myCol: record, fa, $life, $page } = editor
   const otherFormWaits = !isLeaving && handsRecordBack(fa.opid)
-  const isStored = await isStoredAlready(editor, record)
+  const isStored = await askWhetherStored(editor, record)
   // the user has tapped 保存 meanwhile: that save waits for the same answer, and goes on with it
   if (editor.phase !== 'typing') return
   if (!isStored) return toast(lateSaveKeys(record).length ? SAVED_BEFORE : NOT_STORED)
@@ -111,7 +111,7 @@ async function whileSaving(editor: Editor, work: (showSign: () => void) => Promi
 }
 
 /** Returns whether a save whose answer got lost has stored all that is on the form. */
-async function isStoredAlready(editor: Editor, record: Doc): Promise<boolean> {
+async function askWhetherStored(editor: Editor, record: Doc): Promise<boolean> {
   editor.askingForLastSave ??= askForLastSave(editor, record).finally(() => (editor.askingForLastSave = undefined))
   const lastSave = await editor.askingForLastSave
   if (!lastSave) return false

@@ -27,7 +27,7 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
   if (!_id) return sendSave(fa, record, 'ZSGC', requestToAdd(editor, content))
   const changedFields = changesOf(editor, content)
   const askUser = async (question: CloudError) =>
-    (await savesAnyway(editor, changedFields, question)) ? requestToChange(editor, _id, changedFields) : undefined
+    (await askToSaveAnyway(editor, changedFields, question)) ? requestToChange(editor, _id, changedFields) : undefined
   return sendSave(fa, record, 'ZSGC', requestToChange(editor, _id, changedFields), askUser)
 }
 
@@ -80,7 +80,7 @@ const listsIn = ({ fa, loaded }: Editor, changedFields: Doc): string[] =>
   )
 
 /** Asks the user whether his amounts replace those of a colleague. */
-async function savesAnyway(
+async function askToSaveAnyway(
   editor: Editor,
   changedFields: Doc,
   { message, agree: storedAmounts = [] }: CloudError,

@@ -63,7 +63,7 @@ const commands: Record<string, Command> = {
   share: async (list) => {
     const tbd = withLoadTime(list, tickedOrAllRows(list))
     if (!tbd.length) return toast('没有选中数据')
-    if (isTicking(list.fa) || (await confirmsSharingAll(tbd, list.fa))) callBar(list, 'share1', { tbd, fa: list.fa })
+    if (isTicking(list.fa) || (await confirmSharingAll(tbd, list.fa))) callBar(list, 'share1', { tbd, fa: list.fa })
   },
   'index.png': () => endShareVisit(),
   'affirm.png': (list) => (modeOf(list.fa.opid).confirm ?? addDetail)(list),
@@ -105,7 +105,7 @@ export function navClick(list: List, [, command]: MainEvent) {
 }
 
 /** If no row is ticked, the link shows all rows: a partner who gets it could read what concerns the others. */
-function confirmsSharingAll(rows: Doc[], { tb_options }: PageData) {
+function confirmSharingAll(rows: Doc[], { tb_options }: PageData) {
   if (rows.length === 1) return true
   const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size
   const title = tb_options?.columns.find(({ id }) => id === 'supplier')?.title.replace(/名称|姓名/, '')

@@ -61,7 +61,7 @@ async function storeSettlement(list: List, fa: PageData, confirmed: unknown, rec
   if (fa.serialCodeInd === -1 && fa.headArr) {
     fa.serialCodeInd = fa.headArr[1].findIndex((id) => numberColumns.includes(id))
   }
-  if (lacksAmount(record)) return undefined
+  if (refuseWithoutAmount(record)) return undefined
   const [sentRecords, key] = [unansweredRecords.get(list.fa) ?? new Map<string, Doc>(), keyOf(fa, confirmed)]
   unansweredRecords.set(list.fa, sentRecords.set(key, record))
   const _id = await waitFor(setSave(fa, record), `正在标记 ${record.supplier ?? ''}`)
@@ -73,7 +73,7 @@ const findUnanswered = (list: List, fa: PageData, confirmed: unknown) =>
   unansweredRecords.get(list.fa)?.get(keyOf(fa, confirmed))
 
 /** Tells the user which item has no amount, so that he can leave it out. */
-function lacksAmount({ detail }: Doc): boolean {
+function refuseWithoutAmount({ detail }: Doc): boolean {
   const place = placeOfIncomplete(detail)
   if (place < 0) return false
   toast(`操作被取消，第${place + 1}项内容不完整${whichRecord(detail[place].productId)}`)

@@ -12,7 +12,7 @@ import { numChange, tickAnew, tickToBook } from './selection.ts'
 const TWICE = 500
 let lastTap: { row?: Doc; at: number } = { at: -Infinity }
 
-function isSecondTap(row: Doc): boolean {
+function detectSecondTap(row: Doc): boolean {
   const previousTap = lastTap
   lastTap = { row, at: performance.now() }
   return previousTap.row === row && lastTap.at - previousTap.at < TWICE
@@ -20,7 +20,7 @@ function isSecondTap(row: Doc): boolean {
 
 /** The user has tapped a card. */
 export function toShow(list: List, [, , row]: MainEvent) {
-  if (!isSecondTap(row)) tapOf(list)(list, row)
+  if (!detectSecondTap(row)) tapOf(list)(list, row)
 }
 
 function tapOf(list: List) {
@@ -56,7 +56,7 @@ export function touchTicked(list: List, event: MainEvent) {
   const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).forbidsDeleting
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
   // a tap on the box itself has changed the tick already: a second one is taken back
-  const isSecond = isSecondTap(row)
+  const isSecond = detectSecondTap(row)
   if (isBeside ? !isSecond : isSecond) row.check = isTicked(row) ? '0' : '1'
   if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
 }

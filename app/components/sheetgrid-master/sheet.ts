@@ -30,7 +30,7 @@ export interface Typing extends Place {
   words?: string
 }
 
-/** What the next key does: it goes to another cell, replaces the value of the selected one, or changes it. */
+/** The user selects cells, types a new value in place of the old one, or changes the old one. */
 export type Mode = 'selects' | 'replaces' | 'edits'
 
 /** The ids of all records, in the order that the user has chosen, or of the records that his search has found. */
