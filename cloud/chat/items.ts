@@ -38,7 +38,6 @@ async function newestOf(db: Database, items: string, uid: string, records: Doc[]
   return new Map(found.map((row) => [row.sid, row.items]))
 }
 
-/** Appends items to one record's list, in their order and after all earlier ones. */
 export const appendItems = (
   tx: Database,
   items: string,

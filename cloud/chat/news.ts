@@ -12,7 +12,7 @@ export async function newsSince(
   uid: string,
   since: number,
 ): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
-  // a friend whom the user has removed has this second owner: the devices get only the id of his record
+  // the record of a friend whom the user has removed belongs to `del_…`: the devices get only its id
   const owners = [uid, `del_${uid}`]
   const changed = { uid: { $in: owners }, up_time: { $gt: since } }
   const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST_CHANGES + 1 })

@@ -1,4 +1,4 @@
-/** For whom a request counts in the limits: for the user, or for the network of a visitor who is not signed in. */
+/** Says for whom a request counts in the limits: for its user, or for the network of a visitor who is not signed in. */
 import { isIPv6 } from 'node:net'
 
 /** All devices of a home or an office have IPv6 addresses that begin with the same four groups. */
@@ -18,7 +18,7 @@ export function networkOf(address: string): string {
 
 export interface Client {
   who: string
-  /** Not signed in, or with the trial account, which everybody can use. */
+  /** The visitor has not signed in, or uses the trial account, which is open to all. */
   isStranger: boolean
   /** Visitors who sign in or register may want to work: they don't wait for users of the trial account. */
   signsIn: boolean

@@ -105,7 +105,7 @@ async function countBytes(db: Database, uid: string, bytes: number) {
   try {
     sum.stored = await addToday(db, uid, unsaved)
   } catch {
-    // the user's next write tries it again
+    // the user's next write adds these bytes again
     sum.unsaved += unsaved
   }
 }

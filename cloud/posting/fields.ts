@@ -1,4 +1,4 @@
-/** Which fields of a voucher and its lines the server takes from the form, and which it sets itself. */
+/** Decides which fields of a voucher and its lines the server takes from the form, and which it sets itself. */
 import { SEEN_ADVANCES } from '#model/advances.ts'
 import { isNumeric, LONGEST_NUMERAL, toNumber } from '#model/amount.ts'
 import { LONGEST_TEXT } from '#model/chat.ts'
@@ -15,7 +15,7 @@ import type { Clerk } from './clerk.ts'
 /** Only saves of vouchers write these fields. By `oldQuantity` a line has moved a stock, by `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-/** Not stored as sent: the server sets these fields, or they only tell it what the user has seen on his form. */
+/** These fields are not stored as sent: the server sets them, or they only tell it what the user saw on his form. */
 export const SET_BY_SERVER = new Set([
   '_id',
   'uid',
@@ -45,7 +45,7 @@ export const isAmount = ({ type }: Column) => type === 'number' || type === 'dig
 
 const mostIn = (column: Column) => (isAmount(column) ? LONGEST_NUMERAL : LONGEST_TEXT)
 
-/** Colleagues' phones load each text, and the server searches it. */
+/** Long texts take time: colleagues' phones load each text, and the server searches it. */
 export function refuseLongTexts(fields: Doc, columns: Column[]) {
   const long = columns.find(
     (column) => typeof fields[column.id] === 'string' && fields[column.id].length > mostIn(column),

@@ -36,7 +36,6 @@ interface Removal {
   uid: string
   /** Keys of saves whose answers came late: the form doesn't know the ids of the lines that these saves have stored. */
   lateKeys: unknown[]
-  /** The ids of removed lines that the form knows. */
   removedIds: unknown[]
 }
 

@@ -17,13 +17,13 @@ export function* partnerNumbers(code: string, count: number): Generator<string, 
   for (let sequence = FIRST_NUMBER + count; ; sequence++) yield `${code}-${sequence}`
 }
 
-/** 1001 for a length of 4; 101 without a length. */
+/** Begins with 1001 for a length of 4, and with 101 without a length. */
 export function* staffNumbers(length?: unknown): Generator<string, never> {
   const digits = Math.min(Number(length) || 3, 6)
   for (let number = 10 ** (digits - 1) + 1; ; number++) yield String(number)
 }
 
-/** Without I and O, which look like digits, and without 4. */
+/** The symbols of codes: no I and O, which look like digits, and no 4. */
 const SYMBOLS = '012356789ABCDEFGHJKLMNPQRSTUVWXYZ'
 
 /** SCB0, SCB1 … SCBZ, SC0Z …: initials filled up to a length, then changed from the end. The first letter stays. */

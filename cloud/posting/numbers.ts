@@ -32,7 +32,7 @@ interface FieldToNumber {
   field: string
   param: Doc
   record: Doc
-  /** For a code on a new form: codes that its user may not see don't count as taken, or he would learn of them. */
+  /** Given for codes on new forms: codes that the user may not see don't count as taken, or he would learn of them. */
   viewOf?: ViewOf
 }
 
@@ -107,7 +107,7 @@ export async function nextFreeNumber(
 /** The numbers of these generators don't depend on the record: records that are stored together share one source. */
 const INDEPENDENT: NumberGenerator[] = ['formCodeNumber', 'jobNumber']
 
-/** For records without lines. `generated` names the fields with numbers that the user has not typed himself. */
+/** Gives numbers to a record without lines. `generated` names the fields that the user has not typed himself. */
 export async function numbersFor(
   tx: Database,
   tbname: string,

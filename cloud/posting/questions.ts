@@ -37,7 +37,7 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
     throw new Refusal(`${questions.join('\n')}${questions.length > 1 ? '\n' : '，'}是否继续？`, 409, questions)
 }
 
-/** Thousands of questions may repeat the name of the same article. */
+/** Cut short, since thousands of questions may repeat the name of the same article. */
 const shortText = (text: unknown) => textOf(text).trim().slice(0, 50)
 
 /** Asks about a line in another unit: two tons of paper that is counted in sheets would change its stock by two. */
@@ -57,7 +57,7 @@ function moreThanLeft(voucher: Voucher, item: Doc, lineAfter: Doc, stored: Doc =
   if (!isNumeric(leftNow)) return ''
   const settles = toNumber(amountSettledBy(voucher, lineAfter))
   const settledBefore = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
-  // what this line has settled at its last save is already taken off the rest
+  // the amount that this line has settled at its last save is already taken off the rest
   const left = sum(leftNow, hasRest(item) ? settledBefore : 0)
   const sign = Math.sign(settles)
   const isMore = settles * sign > settledBefore * sign && settles * sign > left * sign && left * sign >= 0

@@ -1,4 +1,4 @@
-/** Refuses a voucher where colleagues have changed what its form shows, or where two lines name the same thing. */
+/** Refuses a voucher if colleagues have changed the records on its form, or if two lines name the same debt. */
 import { plain, toNumber } from '#model/amount.ts'
 import { isOpen, leftOf } from '#model/open-records.ts'
 import { whichRecord, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'

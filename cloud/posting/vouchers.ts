@@ -1,4 +1,4 @@
-/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Lists them with their special rules. */
+/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Lists them with the rules for saves. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open-records.ts'

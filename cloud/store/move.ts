@@ -1,4 +1,4 @@
-/** Moves an office from the embedded database to a server: copies all of its records, or none. */
+/** For `npm run move`: copies all records of the embedded database to a PostgreSQL server, or none. */
 import { joined, name, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 

@@ -21,7 +21,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
   const wholeTable = sourceOf(db, datar.tbname)
   const view = withoutNeedlessHiding(await viewOf(datar.tbname), datar)
   const source = { ...throughView(wholeTable, view), tableNamed: await referencedIn(db, datar.matchObj ?? {}, viewOf) }
-  // worked out also for a user who may see no records: he, too, is told when his request is faulty
+  // the filter is checked also for a user who may see no records: he, too, is told when his request is faulty
   const matchesFilter = where(datar.matchObj ?? {}, source)
   const condition = view.rows ? all([matchesFilter, source.rows]) : sql`false`
   const request = { db, datar, source, condition, viewOf }
@@ -42,7 +42,7 @@ const SUMMED = ['dueAmount', 'amount', 'quantity']
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const namedFields = fieldsIn(datar.matchObj)
-  // where the user sees only a few fields, the sums of all others are 0
+  // if the user sees only a few fields, the sums of all others are 0
   const hiddenSums = SUMMED.filter((field) =>
     view.hiddenFields!.some((hidden) => hidden.listsShown && hides(hidden, field)),
   )
@@ -114,7 +114,7 @@ function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
   return steps.map(({ lookup, projection }) => ({ lookup, project: projector(projection) }))
 }
 
-/** The database cuts a few fields out of each record; where the request needs many, `projector` is quicker. */
+/** The database cuts a few fields out of each record. If the request needs many, `projector` is quicker. */
 function onlyFields(fields: string[]): Sql {
   if (fields.length === 0 || fields.length > 8) return sql`doc`
   return combined(
@@ -136,7 +136,7 @@ async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
   // without `offset 0` the database would read a text again wherever the query names it
   const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
-  // where each record is a group of its own, only those of the page are read
+  // if each record is a group of its own, only the records of the page are read
   const isEachAlone = datar.pushObj?._id === '$_id' && !datar.groupColName
   const rows = isAboutGroups
     ? groups(datar, source, condition, isEachAlone ? page : undefined)

@@ -5,7 +5,7 @@ import { connect, createServer, type Server } from 'node:net'
 import { basename, dirname, join, relative } from 'node:path'
 import type { Lock } from './lock.ts'
 
-/** First listens, then looks for the sockets of other processes: of two that start at once, one or both give way. */
+/** A server first listens, then looks for sockets of others: of two that start at once, one or both give way. */
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
   const name = `${basename(folder)}.socket-`

@@ -18,7 +18,7 @@ export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or ')
   return pieces.length ? piece(['', ...pieces.slice(1).map(() => between), ''], pieces) : sql``
 }
 
-/** Joined by halves: hundreds of operators in a row would be nested too deep for the embedded database. */
+/** Joins the pieces by halves: hundreds of operators in a row would be nested too deep for the embedded database. */
 export function combined(pieces: readonly Sql[], operator: '||' | '+'): Sql {
   if (pieces.length < 2) return pieces[0] ?? sql``
   const half = Math.ceil(pieces.length / 2)
@@ -32,7 +32,7 @@ export const any = (conditions: readonly Sql[]) =>
 
 export const json = (value: unknown): Sql => sql`${toJson(value)}::jsonb`
 
-/** JSON as the database takes it: it refuses NUL characters and halves of surrogate pairs. */
+/** JSON for the database, which refuses NUL characters and halves of surrogate pairs. */
 function toJson(value: unknown): string {
   const text = JSON.stringify(value ?? null)
   return /\\u(0000|d[89a-f])/i.test(text) ? JSON.stringify(cleaned(JSON.parse(text))) : text

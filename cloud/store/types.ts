@@ -18,13 +18,12 @@ export interface Database {
   /** The tables that a request can name, with their indexes. */
   readonly collections: ReadonlyMap<string, Indexed>
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
-  /** Stores all that `work` writes, or nothing. Inside a transaction it joins that one. */
+  /** Stores all that `work` writes, or nothing. Inside another transaction, `work` belongs to that one. */
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
   /** Sends news to all server processes on this database, of less than 8,000 bytes. */
   notify(channel: string, payload: string): Promise<void>
   /** Returns the function that ends this. `missed` is called after a lost connection: news may have been lost, too. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
-  /** Runs work without a time limit, such as the building of an index. */
   withoutTimeLimit<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
   /** How many queries it works on at once: 1 in the embedded database. */

@@ -10,7 +10,7 @@ import { all, combined, json, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View } from './types.ts'
 
 interface Inserted {
-  /** In the order of the records. */
+  /** The ids, in the order of the records. */
   ids: string[]
   /** How many are new: a form that is sent again gets the id of its first time, and is not stored again. */
   added: number
