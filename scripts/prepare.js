@@ -29,12 +29,12 @@ function packages(folder = '.') {
 /** A server may be running from the last build: the new one takes its place at once, when it is complete. */
 function build() {
   const sources = ['app', 'cloud', 'model', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
-  const made = fingerprint(sources)
-  if (textOf('dist/.built') === made) return
+  const currentSources = fingerprint(sources)
+  if (textOf('dist/.built') === currentSources) return
   console.log('Building the app …')
   rmSync('dist.new', { recursive: true, force: true })
   run('npx vite build --app --logLevel warn', { BUILD_FOLDER: 'dist.new' })
-  writeFileSync('dist.new/.built', made)
+  writeFileSync('dist.new/.built', currentSources)
   rmSync('dist.old', { recursive: true, force: true })
   if (existsSync('dist')) renameSync('dist', 'dist.old')
   renameSync('dist.new', 'dist')

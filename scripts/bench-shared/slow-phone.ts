@@ -56,13 +56,13 @@ export const goods = (count: number) => (db: Database) =>
 /** Scrolls an element until `isDone`, and prints how evenly that went. */
 export async function scroll(page: Page, name: string, element: string, isDone: () => Promise<boolean>) {
   await page.evaluate((selector) => {
-    const seen = { frames: [] as number[], waited: 0 }
-    Object.assign(globalThis, { seen })
+    const measured = { frames: [] as number[], waited: 0 }
+    Object.assign(globalThis, { measured })
     const rows = document.querySelector(selector)!
     let before = performance.now()
     const frame = (now: number) => {
-      seen.frames.push(now - before)
-      if (rows.scrollTop + rows.clientHeight >= rows.scrollHeight - 1) seen.waited += now - before
+      measured.frames.push(now - before)
+      if (rows.scrollTop + rows.clientHeight >= rows.scrollHeight - 1) measured.waited += now - before
       before = now
       requestAnimationFrame(frame)
     }
@@ -78,7 +78,9 @@ export async function scroll(page: Page, name: string, element: string, isDone: 
       speed: PIXELS_A_SECOND,
     })
   }
-  const { frames, waited } = await page.evaluate(() => (globalThis as any).seen as { frames: number[]; waited: number })
+  const { frames, waited } = await page.evaluate(
+    () => (globalThis as any).measured as { frames: number[]; waited: number },
+  )
   const worked = (await work()) / frames.length
   const jerks = frames.filter((time) => time > JERK_MS).length
   const all = frames.reduce((sum, time) => sum + time, 0)

@@ -24,7 +24,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   await fill(db, gid, settings.administrator.id, salaryDate)
   const port = await listen()
   const body = { tbname: 'T_outProduct', M_action: 'ChaXun', matchObj: { gid }, pageSize: 10 }
-  const others = { port, token: waiting, body }
+  const otherUser = { port, token: waiting, body }
 
   async function request(name: string, body: object, by = token): Promise<string> {
     let status = 0
@@ -34,7 +34,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
 
   async function measure(what: string, work: () => Promise<string>) {
     let outcome = ''
-    const wait = await longestWaitOf(others, async () => (outcome = await work()))
+    const wait = await longestWaitOf(otherUser, async () => (outcome = await work()))
     console.log(`${name}${what.padEnd(42)}${outcome}; others wait ${ms(wait)}`)
   }
 

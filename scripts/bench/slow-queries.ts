@@ -26,8 +26,8 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   const { token } = await openSession(db, settings.administrator.id)
   const port = await listen()
   const asker = { port, token }
-  const others = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
-  const longestWait = (work: () => Promise<unknown>) => longestWaitOf(others, work)
+  const otherUser = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }
+  const longestWait = (work: () => Promise<unknown>) => longestWaitOf(otherUser, work)
 
   for (const [name, datar] of Object.entries(slowQueries)) {
     let [status, took] = [0, 0]
