@@ -105,7 +105,7 @@ export class RequestLimits {
 
   async #textOfAnswer({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
     const endTurn = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
-    // the phone has hung up: the app sends again what matters
+    // the phone has hung up: the app sends important requests again
     if (raw.destroyed) return endTurn() as undefined
     const [begin, requester] = [performance.now(), { who, longestQuery: 0 }]
     const working = onBehalfOf(requester, () => work(endTurn))

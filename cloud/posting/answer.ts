@@ -1,4 +1,4 @@
-/** The answer to a save has only the fields that the server has changed: those that the user types meanwhile stay. */
+/** The answer to a save has only fields that the server has changed: the form keeps what the user types meanwhile. */
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'

@@ -121,7 +121,7 @@ export async function numbersFor(
   return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { batch })
 }
 
-/** New numbers in place of those that the form has shown and a colleague got first. What the user has typed stays. */
+/** Gives new numbers if colleagues got those on the form first. Numbers that the user has typed himself stay. */
 export async function giveNumbers(
   tx: Database,
   table: NumberedTable,

@@ -1,4 +1,4 @@
-/** Forms without a screen: tests save by them as the app does, with lost answers and broken connections. */
+/** Forms without a screen, by which tests save vouchers as the app does, with lost answers and broken connections. */
 import type { Doc } from '#model/request.ts'
 import { lateSaveKeys, CORRECTS_KEY } from '#model/request.ts'
 import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'

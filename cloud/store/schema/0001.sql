@@ -1,4 +1,4 @@
--- The number in a stored value: typed numbers often arrive as text. Anything else has none, and never fails.
+-- Reads a stored value as a number: typed numbers often arrive as text. Gives null for anything else, and never fails.
 create function num(j jsonb) returns numeric language sql immutable parallel safe as $$
   select case jsonb_typeof(j)
     when 'number' then j::numeric
@@ -8,12 +8,12 @@ create function num(j jsonb) returns numeric language sql immutable parallel saf
   end
 $$;
 
--- A value by which records are looked up: a short text, as ids and names are.
+-- Gives the text by which records are looked up, such as an id or a name. Gives null for long texts and other values.
 create function ref(j jsonb) returns text language sql immutable parallel safe as $$
   select case when jsonb_typeof(j) = 'string' and length(j #>> '{}') between 1 and 100 then j #>> '{}' end
 $$;
 
--- What a path leads to; a list on the way gives the list of what its elements lead to.
+-- Gives the value at a path in a record. If the path leads through a list, gives the list of its elements' values.
 create function at(j jsonb, path text[]) returns jsonb language sql immutable parallel safe as $$
   select case
     when cardinality(path) = 0 then j

@@ -1,5 +1,5 @@
--- Whether a list holds such an element. These are functions, so that PostgreSQL plans no search through a list
--- where a field holds none.
+-- These functions say whether a list has a wanted element. As functions they are planned only
+-- for a field that does hold a list.
 create function holds_number(list jsonb, wanted numeric[]) returns boolean language sql immutable parallel safe as $$
   select exists (select from jsonb_array_elements(list) as e(element) where num(element) = any(wanted))
 $$;

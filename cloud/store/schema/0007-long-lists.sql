@@ -1,4 +1,4 @@
--- What a path leads to, as in 0001.sql, but quick for lists of plain objects, and with a time limit for endless ones.
+-- Gives the value at a path, as in 0001.sql, but quickly for lists of plain objects, and with a time limit for long ones.
 create or replace function at(j jsonb, path text[]) returns jsonb language sql immutable parallel safe as $$
   select case
     when cardinality(path) = 0 then j
