@@ -4,7 +4,7 @@ import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
 import { partsOf, valueAt } from './path.ts'
 import { all, sql } from './sql.ts'
-import { shown, throughView } from './view.ts'
+import { throughView, withShownFields } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /** Joined records in an answer. A record that belongs to several others counts several times. */
@@ -47,7 +47,7 @@ async function matching(db: Database, from: string, field: string, wanted: unkno
     db,
     sql`select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`,
   )
-  return found.map((doc) => shown(doc, source.shows))
+  return found.map((doc) => withShownFields(doc, source.shows))
 }
 
 function keysOf(docs: Doc[], path: string[]): Set<unknown>[] {

@@ -10,7 +10,7 @@ import { mapWithPauses } from './pauses.ts'
 import { TooSlow, valueWithinTimeLimit } from './time-limit.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
-import { hides, shown, throughView } from './view.ts'
+import { hides, throughView, withShownFields } from './view.ts'
 import { all, combined, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
@@ -92,7 +92,7 @@ async function records({ db, datar, source, condition, viewOf }: ReadRequest, pa
     sql`select ${needs ? onlyFields(needs) : sql`doc`} as doc from ${source.table} where ${condition}
     ${ordered(datar.sortText, source)} ${paged(datar, pageSize)}`,
   )
-  let docs = found.map((doc) => shown(doc, source.shows))
+  let docs = found.map((doc) => withShownFields(doc, source.shows))
   let mayGrow = false
   const lengths: Lengths = new Map()
   for (const { lookup, project } of steps) {
@@ -170,7 +170,7 @@ async function greatest({ db, datar, source, condition }: ReadRequest) {
     order by numbered(${value}) collate "C" desc nulls last, num(${value}) desc nulls last, ${newestFirst}
     ${paged(datar, 1)}`,
   )
-  return rowsOf(found.map((doc) => projector(datar.projectObj)(shown(doc, source.shows))))
+  return rowsOf(found.map((doc) => projector(datar.projectObj)(withShownFields(doc, source.shows))))
 }
 
 const newestFirst = sql`register_date desc nulls last, _id desc`

@@ -6,7 +6,7 @@ import type { Sql, HiddenFields, View } from './types.ts'
 
 export const showsIn = ({ shows }: View): View['shows'] => shows && ((field) => field === '_id' || shows(field))
 
-/** A table as the user may see it: only his records, and on some of them, without its `hiddenFields`. */
+/** Takes the `hiddenFields` out of a table. Each query has to add the condition `rows`, or it finds others' records. */
 export function throughView(source: Source, view: View): Source & { rows: Sql } {
   const shows = showsIn(view)
   const rows = view.rows ? where(view.rows, source) : sql`false`
@@ -54,5 +54,5 @@ const masked = (doc: Sql, field: string) => sql`
   jsonb_set_lax(${doc}, array[${field}::text],
     to_jsonb(regexp_replace(doc ->> ${field}::text, '(\\d{3})\\d{4,}(\\d{4})', '\\1****\\2')), false, 'return_target')`
 
-export const shown = (doc: Doc, shows: View['shows']): Doc =>
+export const withShownFields = (doc: Doc, shows: View['shows']): Doc =>
   shows ? Object.fromEntries(Object.entries(doc).filter(([field]) => shows(field))) : doc

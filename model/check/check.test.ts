@@ -14,7 +14,7 @@ const fa = { tbname: 'T_test', mainID: 'gid' as const, headArr: columns, tb_opti
 const zuvData = vi.fn<(envelope: ZuvEvt) => Promise<any>>()
 const ask = vi.fn()
 const nextNumber = vi.fn<Surroundings['nextNumber']>()
-const app: Surroundings = { da: { gid: 'G', uid: 'U' }, zuvData, ask, tell: vi.fn(), nextNumber }
+const app: Surroundings = { da: { gid: 'G', uid: 'U' }, zuvData, askQuietly: ask, tell: vi.fn(), nextNumber }
 const run = async (name: string, given: Partial<CheckParameters>) =>
   checkNamed(name)!.run(given as CheckParameters, app)
 

@@ -37,11 +37,11 @@ export const formats = {
     remark: '检测18位身份证号的格式、地区码和出生日期',
     param: ['str'],
     paramCnName: { str: '身份证号' },
-    async run({ str }, { ask }) {
+    async run({ str }, { askQuietly }) {
       if (isBlank(str)) return true
       const number = String(str)
       if (!ID_NUMBER.test(number)) return failed('长度或格式错误', str)
-      const reply = await ask({
+      const reply = await askQuietly({
         tbname: 'T_native',
         matchObj: { 'city.county.countyCode': number.slice(0, 6) },
         projectObj: { provinceName: 1 },

@@ -1,4 +1,4 @@
-/** Describes a check of a typed value, or a function that fills a field. Columns name theirs in `funs`. */
+/** Columns name these functions in `funs`: a form runs them when the user changes it, to check or fill its fields. */
 import type { NextNumber } from '../numbers.ts'
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
 import type { Column } from '../table.ts'
@@ -40,7 +40,7 @@ export interface CheckParameters {
   /** The title of another column of the record. */
   codeCnName: string
   len: number | string
-  /** A search for records by this column, whose id is the first field of the filter. */
+  /** A search for records by this column: the filter begins with the column's id. */
   zuvEvt: ZuvEvt
   forStr: string // how a date is written, such as YYYY-MM-DD
   condition: number // which of the lists in `designer.ts`
@@ -54,8 +54,8 @@ export interface CheckParameters {
 export interface Surroundings {
   da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>
-  /** Asks the server, also for a user who is not signed in, and does not tell him when it fails. */
-  ask(datar: Datar): Promise<ZsgcResult>
+  /** Asks the server also for a user who is not signed in, and does not tell him of a failure. */
+  askQuietly(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
   /** The number that a new record would get now. None if all are taken, or if that record is incomplete. */
   nextNumber(asked: Doc): Promise<NextNumber>
@@ -67,14 +67,13 @@ export interface Check<Names extends readonly (keyof CheckParameters)[] = any, A
   remark: string
   param: Names
   paramCnName?: Partial<Record<keyof CheckParameters, string>>
-  /** The answer's `data` goes into the field. */
   fills?: 'always' | 'ifEmpty'
-  /** Gives the value that a number is made of, such as the customer: when the user changes it, he gets a new number. */
+  /** Returns a value of the form, such as the customer. When the user changes it, he gets a new number. */
   remadeOnChangeOf?(given: Pick<CheckParameters, Names[number]>): unknown
+  /** Returns a `CheckResult`. Its `data` goes into the field if the function fills one. */
   run(given: Pick<CheckParameters, Names[number]>, app: Surroundings): Answer
 }
 
-/** Titles of parameters. Like `cnName` and `remark` they stand only in the stored catalogue. */
 export const titlesInCatalogue = { str: '字符串', fa: '主表配置数据', myCol: '主数据', tableArray: '表内数组' }
 
 export const check = <const Names extends readonly (keyof CheckParameters)[], Answer>(record: Check<Names, Answer>) =>

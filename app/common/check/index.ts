@@ -1,4 +1,4 @@
-/** `check`: the checks as functions for pages and components. Checks named by columns run through `callByName`. */
+/** `check`: the checks as functions for pages and components. `byName.ts` runs those that a column names. */
 import { checkCatalogue, checkLibrary, type CatalogueEntry, type CheckName } from '#model/check/index.ts'
 import type { Check, Surroundings, CheckParameters } from '#model/check/record.ts'
 import { failed, passed, type CheckResult } from '#model/check/result.ts'
@@ -11,24 +11,24 @@ import { da } from '../data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { account } from './account.ts'
 
-const ask = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
+const askQuietly = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
 
 /** The functions of the app that the checks call: these stand in `model/`, which imports nothing from the app. */
 export const surroundings: Surroundings = {
   da,
   zuvData,
-  ask,
+  askQuietly,
   nextNumber: (asked) => call('nextNumber', asked),
   tell: (content) => void modal({ content, showCancel: false }),
 }
 
-type InOrder<Names> = Names extends readonly [infer First extends keyof CheckParameters, ...infer Rest]
-  ? [given?: CheckParameters[First], ...rest: InOrder<Rest>]
+type ArgumentsFor<Names> = Names extends readonly [infer First extends keyof CheckParameters, ...infer Rest]
+  ? [given?: CheckParameters[First], ...rest: ArgumentsFor<Rest>]
   : []
 
-type Members = {
+type CheckFunctions = {
   [Name in CheckName]: (typeof checkLibrary)[Name] extends Check<infer Names, infer Answer>
-    ? (...given: InOrder<Names>) => Answer
+    ? (...given: ArgumentsFor<Names>) => Answer
     : never
 }
 
@@ -39,7 +39,7 @@ const inOrder =
 
 const members = Object.fromEntries(
   Object.entries(checkLibrary).map(([name, one]) => [name, inOrder(one)]),
-) as unknown as Members
+) as unknown as CheckFunctions
 
 export const check = {
   ...members,
@@ -52,7 +52,7 @@ export const check = {
 
   /** Whether a query finds anything. Nothing is said to the user if it fails. */
   async callFun(datar: Datar): Promise<CheckResult<ZsgcData | ZsgcData['data']>> {
-    const { data } = await ask(datar)
+    const { data } = await askQuietly(datar)
     return data?.affectedDocs ? passed('存在', data) : failed('不存在', data?.data)
   },
 
