@@ -11,9 +11,8 @@ export const FILE = 10
 interface Kind {
   /** The text that the list of chats shows for such a message. */
   preview: (content: string) => string
-  /** Files with these endings are sent as this kind, all others as FILE: the message then holds the file's address. */
+  /** Only for messages that hold a file's address. Files with other endings than these are sent as FILE. */
   extensions?: string[]
-  plays?: boolean
 }
 
 const FIRST_50 = /^(.{50}).+$/su
@@ -21,7 +20,7 @@ const FIRST_50 = /^(.{50}).+$/su
 /** The kinds of messages, by the number that a message keeps. `app/components/chat/bubbles/` has their looks. */
 export const kinds = {
   [TEXT]: { preview: (content) => content.replace(FIRST_50, '$1…') },
-  [VOICE]: { preview: () => '语音消息', extensions: ['mp3', 'MP3'], plays: true },
+  [VOICE]: { preview: () => '语音消息', extensions: ['mp3', 'MP3'] },
   [PICTURE]: { preview: () => '图片消息', extensions: ['jpg', 'png', 'jpeg', 'JPG', 'PNG', 'JPEG'] },
   [VIDEO]: { preview: nameOf, extensions: ['mp4', 'MP4'] },
   [FILE]: { preview: nameOf, extensions: [] },
@@ -42,8 +41,6 @@ export const shownAs = ({ contentType, content }: LogItem): ContentType =>
 export const previewOf = (item: LogItem) =>
   (item.fault ? '未发送：' : '') + (kindsByNumber.get(shownAs(item))?.preview(String(item.content ?? '')) ?? '')
 
-export const plays = (contentType: ContentType) => Boolean(kindsByNumber.get(contentType)?.plays)
-
 /** Pictures and recordings must lie on this server: the owner of another one would learn who opens them, and when. */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
   const kind = kindsByNumber.get(contentType)
@@ -53,6 +50,7 @@ export const isMessage = (contentType: unknown, content: string): contentType is
 /** The receiver's phone loads the whole text, whether he wants to read it or not. */
 export const LONGEST_TEXT = 20_000
 
+/** A friend's state is 0 if the user does not follow him, 1 to 3 if he does, and from 4 on the friend is blocked. */
 export const BLOCKED = 4
 export const isBlocked = (friend?: Doc) => Number(friend?.state) >= BLOCKED
 

@@ -1,5 +1,5 @@
 /** Stores a message for its receiver and in its sender's log: both or neither, and once however often it is sent. */
-import { isBlocked, isMessage, LONGEST_TEXT, plays, TEXT, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
+import { isBlocked, isMessage, LONGEST_TEXT, TEXT, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { ALL_COMPANIES, RECORD_KEY } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { isClosed } from '#cloud/account/record.ts'
@@ -94,7 +94,10 @@ export function checkedMessage(uid: string, { receiver, item, sendTerminal, send
       createTime: Number(createTime) || 0,
       contentType,
       sendCol: null,
-      ...(plays(contentType) && { contentDuration: Math.floor(Number(contentDuration)) || 1, anmitionPlay: false }),
+      ...(contentType === VOICE && {
+        contentDuration: Math.floor(Number(contentDuration)) || 1,
+        anmitionPlay: false,
+      }),
     },
   }
 }

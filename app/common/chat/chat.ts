@@ -1,7 +1,7 @@
 /** Puts what the user writes, photographs or says into the chat, and has it sent. */
 import { reactive } from 'vue'
 import { now } from '#model/clock.ts'
-import { plays, TEXT, type ContentType, type LogItem } from '#model/chat.ts'
+import { TEXT, VOICE, type ContentType, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import { on } from '#app/kit/bus.ts'
 import { check } from '#app/common/check/index.ts'
@@ -49,7 +49,7 @@ function addToChat(
     isItMe: true,
     createTime: now(),
     ...state,
-    ...(plays(contentType) && { anmitionPlay: false }),
+    ...(contentType === VOICE && { anmitionPlay: false }),
   }
   const one = addUnsent(friend, item, { ...ofFile, ...(state.fault && { isRefused: true }) })
   friend.log = [...(friend.log || []), item]

@@ -1,4 +1,4 @@
-/** The commands for a friend, in the list of friends and in the chat. */
+/** The list of friends and the chat offer these commands. Those that are missing in `changes` open a form. */
 import { BLOCKED } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/words/tools.ts'
@@ -6,7 +6,12 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { da } from '#app/common/data/da.ts'
 import { changeFriends } from './friends.ts'
 
-const tool = (comm: string, cnName: string, check = true): Tool => ({ comm, img: `${comm}.png`, cnName, check })
+const tool = (comm: string, cnName: string, offered = true): Tool => ({
+  comm,
+  img: `${comm}.png`,
+  cnName,
+  check: offered,
+})
 
 export const friendTools = () => ({
   addGroupBook: tool('addGroupBook', '添加为集团联系人'),

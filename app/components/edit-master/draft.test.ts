@@ -12,7 +12,7 @@ afterEach(() => {
 })
 
 const WEEK = 7 * DAY
-const form = (_id: string): any => ({
+const changedForm = (_id: string): any => ({
   $page: { route: 'pages/x/Edit', options: { _id } },
   fa: { opid: '_id', tb_options: { columns: [col('name', '名称', 'text')] } },
   myCol: { _id, name: '新' },
@@ -25,23 +25,23 @@ const form = (_id: string): any => ({
 
 test('a draft is deleted after a week, when the user leaves another form', () => {
   turnClock(1e12)
-  keepDraft(form('r1'))
+  keepDraft(changedForm('r1'))
   turnClock(1e12 + WEEK)
-  keepDraft(form('r2'))
+  keepDraft(changedForm('r2'))
   expect(keysUnder('draft')).toHaveLength(2)
   turnClock(1e12 + WEEK + 1)
-  keepDraft(form('r3'))
+  keepDraft(changedForm('r3'))
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r2'), expect.stringContaining('r3')])
 })
 
 test('two users of a phone have a draft each of the same form', () => {
-  for (const writer of ['ours', 'theirs']) keepDraft({ ...form('r4'), formKey: writer, writer })
+  for (const writer of ['ours', 'theirs']) keepDraft({ ...changedForm('r4'), formKey: `form of ${writer}`, writer })
   const drafts = getStorage<Doc>(keysUnder('draft').find((key) => key.includes('r4'))!)!
   expect(Object.values(drafts).map(({ uid }) => uid)).toEqual(['ours', 'theirs'])
 })
 
 test('a user who leaves a form before his rights have arrived keeps his earlier draft of it', () => {
-  keepDraft(form('r5'))
-  keepDraft({ ...form('r5'), locked: true })
+  keepDraft(changedForm('r5'))
+  keepDraft({ ...changedForm('r5'), locked: true })
   expect(keysUnder('draft')).toEqual([expect.stringContaining('r5')])
 })

@@ -25,7 +25,7 @@ test('the list of a delivery’s lines asks the server what its articles were ca
   expect(query).toMatchObject({ matchObj: { sid: 'delivery' }, projectObj: { sold: 1 } })
 })
 
-test('the total of a partner has the sum and the number of his deliveries, and their first and last date', () => {
+test('the total of a partner has the sum, the number (p_ids) and the first and last date of his deliveries', () => {
   const slots = ['images', 'supplier', '', 'type', 'names', 'amount', 'register_date'].map((id) => slot('其它', id, id))
   expect(totalsOf(slots, '加工款')).toEqual({
     _id: '$supplier_fid',

@@ -14,7 +14,10 @@ vi.mock('#app/kit/dialogs.ts', () => ({
 }))
 
 test('a user who deletes all records is told whether the server has deleted them', async () => {
-  const fa = { ...pageData({ tbname: 'T_test', tb_options: { tbname: '测试', columns: [] } } as any), optionid: 'ours' }
+  const fa = {
+    ...pageData({ tbname: 'T_test', tb_options: { tbname: '测试', columns: [] } } as any),
+    optionid: 'our company',
+  }
   fa.permission.del = true
   vi.mocked(zuvData).mockRejectedValue(new Error('offline'))
   expect(await removeAll({ fa } as any)).toBe(false)

@@ -10,11 +10,11 @@ type Typed = Pick<Column, 'inputmode'>
 /** Text columns with a keyboard for numbers hold numbers. */
 export const holdsNumber = ({ inputmode }: Typed) => inputmode === 'decimal' || inputmode === 'numeric'
 
-/** Removes signs that people write into phone numbers and amounts: 1,200元 becomes 1200. */
-export const read = (text: string, column: Typed) =>
+/** Removes signs that users type or paste into phone numbers and amounts: 1,200元 becomes 1200. Other texts stay. */
+export const readTyped = (text: string, column: Typed) =>
   column.inputmode === 'tel' ? phoneOf(text) : holdsNumber(column) ? readNumber(text) : text
 
 export default {
   text: (value, { namesTable }) => (namesTable ? titleOf(String(value)) : words(value)),
-  value: read,
+  value: readTyped,
 } satisfies Reading

@@ -14,9 +14,9 @@ export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {
   const { gid } = da
   const time = now()
   const months = monthsUpTo(time)
-  const sumOf = async ({ title, tbname, noCol }: ReportTile): Promise<[string, number[]]> => [
+  const sumOf = async ({ title, tbname, noCol: onlyUnpaid }: ReportTile): Promise<[string, number[]]> => [
     title,
-    byMonth(await rowsOf(monthlySums(tbname!, Boolean(noCol), gid, time)), months),
+    byMonth(await rowsOf(monthlySums(tbname!, Boolean(onlyUnpaid), gid, time)), months),
   ]
   const [sums, output, customers] = await Promise.all([
     Promise.all(tiles.filter(({ tbname }) => tbname && mayLook(tbname)).map(sumOf)),

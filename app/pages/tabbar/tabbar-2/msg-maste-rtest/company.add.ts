@@ -7,7 +7,7 @@ import { da } from '#app/common/data/da.ts'
 import { setOldData1 } from '#app/common/request/request.ts'
 import { placeOf } from '#app/tables.ts'
 
-const ORGANISATION = 3
+const SEX_OF_ORGANISATIONS = 3
 const ALREADY_ADDED = '已经存在'
 const FAILED = '添加失败'
 
@@ -15,7 +15,7 @@ const ask = async (datar: Datar): Promise<ZsgcData> => (await setOldData1({ data
 
 export function addToCompany(friend: Doc): Promise<string> | string {
   if (!da.gid) return '没有公司id'
-  return Number(friend.sex) === ORGANISATION ? addContact(friend) : addColleague(friend)
+  return Number(friend.sex) === SEX_OF_ORGANISATIONS ? addContact(friend) : addColleague(friend)
 }
 
 const add = (tbname: string, record: Doc) => {
@@ -45,20 +45,20 @@ async function addContact(friend: Doc): Promise<string> {
   return added.id ? '添加成功' : FAILED
 }
 
-/** Only the company's founder can add staff: for other users the server finds no such company. */
+/** Only the company's founder can add staff: `matchObj` finds the company by his `uid`. */
 async function addColleague(friend: Doc): Promise<string> {
   const { nickname_fid: id, nickname: name } = friend
   const matchObj = { _id: da.gid, uid: da.uid }
   const { data } = await ask({ tbname: 'T_group', M_action: 'ChaXun', matchObj, projectObj: { p_ids: 1 } })
   if (!data?.length) return '只有公司的创建者可以添加员工'
-  const invited: Doc[] = [data[0]!.p_ids || []].flat()
-  if (invited.some((one) => one.id === id)) return ALREADY_ADDED
+  const invitedPeople: Doc[] = [data[0]!.p_ids || []].flat()
+  if (invitedPeople.some((one) => one.id === id)) return ALREADY_ADDED
   const person = { name, ...fieldsOf(friend, 'sex', 'birthday', 'telphone', 'city') }
   const work = { state: '1', structure: '生产部', position: '员工' }
   const added = await add('T_staff', { ...person, ...work, sourceId: sourceOf(friend) })
-  // the friend is invited only now: an invited one counts as added, and the user could not try again
+  // the invitation comes last: an invited friend counts as added, and after a failure the user could not try again
   if (!added.id) return FAILED
-  const contentObj = { p_ids: [...invited, { id, name }] }
+  const contentObj = { p_ids: [...invitedPeople, { id, name }] }
   const { updated } = await ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj, contentObj })
   return updated ? '添加成功，等待对方接受' : FAILED
 }
