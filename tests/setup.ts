@@ -9,7 +9,7 @@ declare module 'vitest' {
   }
 }
 
-/** Runs once before all tests: starts their browser. By the id of the run they share the data that they start with. */
+/** Runs once before the tests of this folder, and starts a browser for all of them. `data.ts` needs the run's id. */
 export default async function setup(project: TestProject) {
   const browser = await launch()
   project.provide('browser', browser.endpoint)

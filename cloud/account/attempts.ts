@@ -38,8 +38,12 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** Takes back a successful try. If `own` names the user's own count, his failed tries leave the shared counts, too. */
-export async function takeBackTry(db: Database, shared: string[], own?: string) {
+/** Takes back a successful try. The failed tries in `andFailuresIn`, the user's own count, leave all counts, too. */
+export async function takeBackTry(
+  db: Database,
+  shared: string[],
+  { andFailuresIn: own }: { andFailuresIn?: string } = {},
+) {
   await db.transaction(async (tx) => {
     const counted = await lockRows(tx, ATTEMPTS, own ? [own, ...shared] : shared)
     const tries = counted.find(({ _id }) => _id === own)?.count ?? 1

@@ -34,22 +34,22 @@ const actions: Record<string, Action> = {
   async login({ db, address, network, settings }, { username, password }) {
     const account = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     const counts = countsOf(username, network)
-    const shared = [{ key: counts.network, freeTries: 50, maxSeconds: 900 }]
+    const sharedLimits = [{ key: counts.network, freeTries: 50, maxSeconds: 900 }]
     // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
     const isTrial = account?._id === settings.demo.id
     const isAtHome = account && networkOf(String(account.last_login_ip)) === network
-    if (!isAtHome && !isTrial) shared.push({ key: counts.account, freeTries: 20, maxSeconds: 60 })
+    if (!isAtHome && !isTrial) sharedLimits.push({ key: counts.account, freeTries: 20, maxSeconds: 60 })
     // many people sign in to the trial account from one network: one who mistypes its password keeps no other out
     const wait = await countTry(
       db,
-      isTrial ? shared : [{ key: counts.accountHere, freeTries: 3, maxSeconds: 900 }, ...shared],
+      isTrial ? sharedLimits : [{ key: counts.accountHere, freeTries: 3, maxSeconds: 900 }, ...sharedLimits],
     )
     if (wait) return tooOften(wait)
     if (!(await isSecret(password, account?.password))) return refused('手机号或密码错误')
     await takeBackTry(
       db,
-      shared.map(({ key }) => key),
-      counts.accountHere,
+      sharedLimits.map(({ key }) => key),
+      { andFailuresIn: counts.accountHere },
     )
     return signedIn(db, account!, address, '登录成功')
   },
@@ -108,7 +108,7 @@ const actions: Record<string, Action> = {
     })
     // the user has tried the forgotten password several times, and must not wait now that he has a new one
     const counts = countsOf(account!.username, network)
-    await takeBackTry(db, [counts.account, counts.network], counts.accountHere)
+    await takeBackTry(db, [counts.account, counts.network], { andFailuresIn: counts.accountHere })
     await callers.forget(uid)
     return { code: SIGNED_IN, msg: '密码修改成功' }
   },

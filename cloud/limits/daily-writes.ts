@@ -24,7 +24,7 @@ export async function limitedWrite<T>(
   // a PostgreSQL server stores the records on a disk of its own
   if (what !== 'delete' && !settings.databaseUrl) refuseOnFullDisk(settings, what)
   if (what !== 'delete' && (await hasWrittenTooMuch(writer))) throw tooMuch()
-  let toCount = 0
+  let bytesForSum = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
     // the embedded database runs one transaction at a time: all that its log gains from here on counts for this user
@@ -34,13 +34,13 @@ export async function limitedWrite<T>(
       if (what === 'delete') return result
       // a large write is added at once: the same user may write by several processes at the same time
       if (bytes > FEW_BYTES && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
-      if (bytes <= FEW_BYTES) toCount += bytes
+      if (bytes <= FEW_BYTES) bytesForSum += bytes
       return result
     } catch (error) {
-      toCount += Math.max(bytes, (await lengthAfterFailure(tx).catch(() => 0)) - logLengthBefore)
+      bytesForSum += Math.max(bytes, (await lengthAfterFailure(tx).catch(() => 0)) - logLengthBefore)
       throw error
     }
-  }).finally(() => toCount && countBytes(db, me.uid, toCount).catch(() => {}))
+  }).finally(() => bytesForSum && addToSum(db, me.uid, bytesForSum).catch(() => {}))
 }
 
 const tooMuch = () => new Refusal('今天写入的数据已达上限，请明天再试', 409)
@@ -68,13 +68,13 @@ async function lengthOfLog(db: Database): Promise<number> {
   return log!.bytes
 }
 
-export const withByteCount = (db: Database, countBytes: NonNullable<Database['countBytes']>): Database => ({
+export const withByteCount = (db: Database, tellBytes: NonNullable<Database['countBytes']>): Database => ({
   ...db,
   countBytes(bytes) {
-    countBytes(bytes)
+    tellBytes(bytes)
     db.countBytes?.(bytes)
   },
-  transaction: (work) => db.transaction((inner) => work(withByteCount(inner, countBytes))),
+  transaction: (work) => db.transaction((inner) => work(withByteCount(inner, tellBytes))),
 })
 
 /** A user's bytes of today: `stored` in the database by all server processes, and `unsaved` in this one. */
@@ -96,7 +96,7 @@ async function sumOf(db: Database, uid: string): Promise<Sum> {
   return sums.get(uid)!
 }
 
-async function countBytes(db: Database, uid: string, bytes: number) {
+async function addToSum(db: Database, uid: string, bytes: number) {
   const sum = await sumOf(db, uid)
   sum.unsaved += bytes
   if (sum.unsaved <= FEW_BYTES) return
@@ -105,7 +105,7 @@ async function countBytes(db: Database, uid: string, bytes: number) {
   try {
     sum.stored = await addToday(db, uid, unsaved)
   } catch {
-    // the user's next write adds these bytes again
+    // the user's next write tries again to add them to the database
     sum.unsaved += unsaved
   }
 }

@@ -389,7 +389,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_outDetail', { sid })).toBe(2)
   })
 
-  test('a save whose answer got lost removes no lines that a colleague has stored', async () => {
+  test('a save whose answer got lost can’t be corrected by removing lines that a colleague has stored', async () => {
     const { id: sid } = await office.save(OUT, office.new(voucher(line(await goods(9), 4), line(await goods(9), 1))))
     const { record } = await reopen(OUT, sid)
     record[CORRECTS_KEY] = [record.detail.pop().save_key]
@@ -427,7 +427,7 @@ describe('a form that is out of date', () => {
     expect(await stock(paper)).toEqual([0, 0])
   })
 
-  test('a form that is out of date settles no debt and pays for no work twice', async () => {
+  test('a form that is out of date does not change a settled delivery, settle it again, or pay for its work again', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const openForm = await reopen(OUT, sold.id)
     const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
@@ -514,7 +514,7 @@ test('a line keeps the name and size that its article had when it was sold, unti
   expect(await soldOn()).toMatchObject({ name: '纸', size: '' })
 })
 
-test('a line copies no text of a thousand characters from its article', async () => {
+test('a line copies no long text from its article, and a delivery of articles with a million characters is refused', async () => {
   const { gid } = office
   const sell = async (contentObj: Doc, lines: number) => {
     const { id: _id } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid, name: '纸', ...contentObj } })

@@ -20,7 +20,8 @@ await insert(db, 'T_work', [
   },
 ])
 
-const inChina = { $add: ['1970-01-01T00:00:00.000Z', '$register_date', 28_800_000] }
+const [BEGINNING_OF_1970, EIGHT_HOURS] = ['1970-01-01T00:00:00.000Z', 28_800_000]
+const inChina = { $add: [BEGINNING_OF_1970, '$register_date', EIGHT_HOURS] }
 
 // our own code computes these values for single records, the database for groups: both must get the same
 test.each<[unknown, unknown]>([

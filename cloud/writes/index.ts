@@ -24,18 +24,18 @@ import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#
 
 const ignore: Writer = async () => ({ updated: 0 })
 /** Only the server writes shared documents, as it starts. It ignores writes of apps, and answers without an error. */
-const ignored: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
+const onlyServerWrites: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */
-const refuse: Writer = async () => {
+const refuseDefault: Writer = async () => {
   throw new Refusal('权限不足')
 }
 
 /** Work of some tables when a user adds (TianJia), changes (XiuGai), deletes (ShanChu) or sets a default (MoRen). */
 const differences: Record<string, Writers> = {
-  [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuse },
+  [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuseDefault },
   T_attData: { TianJia: wrap(withPresentNumbers, withoutStoredPunches), XiuGai: withPresentNumbers },
-  T_config: ignored,
+  T_config: onlyServerWrites,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeMessages },
   T_group: { TianJia: foundCompany },
@@ -50,8 +50,8 @@ const differences: Record<string, Writers> = {
   T_stock: shareholdings,
 }
 
-/** Writers that check the right themselves: a closed account is brought back by a user who is not signed in. */
-const selfChecking = new Set<Writer | undefined>([changeAccount, ignore, refuse, saveHelp])
+/** These check the right themselves: a user who brings back his closed account, for example, is not signed in. */
+const selfChecking = new Set<Writer | undefined>([changeAccount, ignore, refuseDefault, saveHelp])
 
 const ownWriter = ({ tbname, M_action }: Datar, own = differences) => own[tbname]?.[M_action as WriteAction]
 
@@ -71,11 +71,11 @@ export async function writeAs(write: Write, own = differences): Promise<ZsgcData
   const tableWriter = ownWriter(write.datar, own)
   if (!selfChecking.has(tableWriter)) await refuseUnlessAllowed(policy, write)
   if (action === 'ShanChu') await refuseInUse(write)
-  const guardedWrite = around(writeAsUsual, guardsFor(tbname)?.[action])
-  const withTableWriter = around(guardedWrite, tableWriter)
-  return around(withTableWriter, action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined)(write)
+  const guardedWrite = wrapStep(guardsFor(tbname)?.[action], writeAsUsual)
+  const withTableWriter = wrapStep(tableWriter, guardedWrite)
+  return wrapStep(action === 'XiuGai' ? wrap(changeOnce, reopenRequests) : undefined, withTableWriter)(write)
 }
 
 type Step = (write: Write) => Promise<ZsgcData>
 
-const around = (inner: Step, outer?: Writer): Step => (outer ? (write) => outer(write, inner) : inner)
+const wrapStep = (outer: Writer | undefined, inner: Step): Step => (outer ? (write) => outer(write, inner) : inner)
