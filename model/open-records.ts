@@ -6,7 +6,7 @@ import type { Doc, Filter } from './request.ts'
 /** The field with what is to be paid: the money of a debt, or the pieces of a delivery that a worker has made. */
 export type Due = 'dueAmount' | 'quantity'
 
-/** A payment stores what it leaves in `rest`. Without `rest` a record is unpaid, or an earlier version has settled it. */
+/** A payment stores in `rest` what is left to pay. Unpaid records lack it, and some that were paid long ago. */
 export const isPartlyPaid = ({ rest }: Doc) => toNumber(rest) !== 0
 
 export const isOpen = (record: Doc) => !isUsed(record) || isPartlyPaid(record)
@@ -33,7 +33,7 @@ export const OPEN: Filter = { $open: true }
 /** Finds the records on waiting lists. `noCalculate` marks records that a user has taken off the list. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
-/** Returns what is left after these payments. A payment with the other sign settles nothing. */
+/** Returns what is left after these payments. Only payments with the sign of the debt count. */
 export function restAfter(record: Doc, due: Due, payments: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))

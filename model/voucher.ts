@@ -5,7 +5,7 @@ import { RECORD_KEY, type Doc } from './request.ts'
 /** If a save comes twice with the same `saveKey`, the server stores it once, and gives the first answer again. */
 export interface Save {
   saveKey: string
-  /** Ids from refused saves that needed the consent of the user: he has given it since. */
+  /** The server's questions to which the user has agreed: their texts, or ids of the pay runs that they name. */
   agreed?: string[]
   /** Saves nothing, but asks for the lost answer to the last save. */
   asks?: boolean
@@ -43,7 +43,7 @@ export function prepareSave(record: Doc, newKey: () => string): Save {
 /** Stored with a line: the key that its form gave it. */
 export const LINE_KEY = 'line_key'
 
-/** Sent with a line: the name of the record that it refers to, which may have been deleted since. */
+/** Sent with a line: the name of its article. The line keeps it if a colleague has deleted the article. */
 export const CALLED_KEY = 'called'
 
 /** Stored with a line: name and measures of the article when it was sold or bought. The article may change later. */
@@ -70,7 +70,7 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
 /** Sends only the id of the record to which the line refers, and the amount that the user has seen there. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
-  if (!isRecord(productId) || !productId._id) return { ...line, productId: productId?._id || productId }
+  if (!isRecord(productId) || !productId._id) return line
   const seen = worthOf(productId)
   const called = calledOf(productId)
   return {

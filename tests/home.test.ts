@@ -20,13 +20,13 @@ const valueOf = async (phone: Phone, title: string) =>
 const storedCharts = ({ page }: Phone): Promise<Doc> =>
   page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
 
-test('the home tab shows the figures of the records, also around midnight in China', async () => {
+test('the home tab shows the figures of each month, which begins at midnight in China', async () => {
   const { boss, mine } = office
   const { year, month } = chinaParts(now())
-  const monthBegins = chinaTime(year, month - 2)
+  const turnOfMonth = chinaTime(year, month - 2)
   for (const [amount, register_date] of [
-    [1000.4, monthBegins - 1],
-    [200.3, monthBegins],
+    [1000.4, turnOfMonth - 1],
+    [200.3, turnOfMonth],
     [50_000, chinaTime(year, month - 5) - 1],
   ])
     await boss.store('T_inMoney', { amount, register_date, supplier: '云朵烘焙' })
@@ -86,7 +86,7 @@ test('the home tab shows the figures of the records, also around midnight in Chi
   expect(await valueOf(mine, '结余')).toBe(`${Math.round(total(expected.收入)) - spent - 7}元`)
 })
 
-test('the home tab of a company that has just been founded shows zeros', async () => {
+test('the home tab of a company that has just been founded shows zeros, as demo data', async () => {
   const { boss, mine } = office
   const id = await boss.foundCompany('青木工坊')
   await mine.page.goto('/')
@@ -101,7 +101,7 @@ test('the home tab of a company that has just been founded shows zeros', async (
   expect(mine.errors).toEqual([])
 })
 
-test('a dismissed worker who pulls the home tab down sees the figures of the company he is left with', async () => {
+test('a dismissed worker who pulls the home tab down sees the figures of his other company', async () => {
   const { boss, clerk } = office
   const id = await boss.foundCompany('竹林工坊')
   const _id = await boss.store('T_staff', { gid: id, name: '罗惊蛰', name_fid: clerk.user._id, state: '1' })

@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
 
-/** Lengths in styles are in `rpx`: 750 fill the width of a phone. On wide screens they are as long as on a phone. */
-const WIDEST = 960
-const USUAL_WIDTH = 375
+/** Styles give lengths in `rpx`: 750 fill the screen, or the width of a phone if the screen is wider than this. */
+const WIDE_SCREEN = 960
+const PHONE_WIDTH = 375
 
 const layout = reactive({ unit: 0.5 })
 
 export function fitScreenWidth() {
   const measure = () => {
-    layout.unit = (innerWidth > WIDEST ? USUAL_WIDTH : innerWidth) / 750
+    layout.unit = (innerWidth > WIDE_SCREEN ? PHONE_WIDTH : innerWidth) / 750
     document.documentElement.style.setProperty('--rpx', `${layout.unit}px`)
   }
   measure()
@@ -37,5 +37,5 @@ export function settingsFromServer(): Record<string, unknown> {
   return text ? JSON.parse(text) : {}
 }
 
-/** If the app cannot start, `index.html` tells the user and loads it again: the app may have no page to show. */
+/** `index.html` then tells the user, and loads the app again: the app itself may have no page to show. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

@@ -4,5 +4,5 @@ const FIRM = '有限公司'
 export const sampleName = (short = '') => short + FIRM
 
 /** For paper, shared pages and searches: the suggestion is not shown there, so it becomes an empty text. */
-export const typedName = (full: unknown, short = ''): string =>
+export const nameUnlessSample = (full: unknown, short = ''): string =>
   [sampleName(), sampleName(short)].includes(String(full ?? '')) ? '' : String(full ?? '')

@@ -43,17 +43,17 @@ export async function loadCaller(
   uid: string,
   { administratorId, trialId, demoGroupId }: SpecialIds,
 ): Promise<Caller> {
-  const staff = await jobsOf(db, uid)
-  const jobs = staff.filter((one) => one.worksNow)
-  const ownOrDemo = { $or: [{ uid }, among([demoGroupId, ...jobs.map((one) => one.gid)])] }
+  const jobs = await jobsOf(db, uid)
+  const presentJobs = jobs.filter((one) => one.worksNow)
+  const ownOrDemo = { $or: [{ uid }, among([demoGroupId, ...presentJobs.map((one) => one.gid)])] }
   const [companies, positions] = await Promise.all([
     find(db, 'T_group', ownOrDemo, { fields: ['_id', 'uid'] }),
-    staff.length ? find(db, 'T_position', among(staff.map((one) => one.position)), { fields: POSITION }) : [],
+    jobs.length ? find(db, 'T_position', among(jobs.map((one) => one.position)), { fields: POSITION }) : [],
   ])
   // a position gives rights in its own company only: a user could write one in his own company, and use it in another
   const positionOf = (one: Job) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
-    const job = jobs.find((one) => one.gid === _id)
+    const job = presentJobs.find((one) => one.gid === _id)
     const isCreator = creator === uid
     return [_id, { isCreator, worksThere: isCreator || !!job, matrix: job && positionOf(job)?.permission }]
   })
@@ -62,14 +62,14 @@ export async function loadCaller(
     isAdministrator: uid === administratorId,
     isTrial: uid === trialId,
     companies: new Map(memberships),
-    positions: staff.filter((one) => one.isEmployed).flatMap((one) => positionOf(one) ?? []),
-    staff: jobs.map(({ _id }) => _id),
+    positions: jobs.filter((one) => one.isEmployed).flatMap((one) => positionOf(one) ?? []),
+    staff: presentJobs.map(({ _id }) => _id),
   }
 }
 
 /** The fields of a position that say what its holder may do, and who approves his requests. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
-/** Companies of one user. Strangers could put him on the staff of thousands: only the first ones count. */
+/** Companies of one user. Strangers could put him on the staff of thousands: only his oldest jobs count. */
 const MOST_COMPANIES = 200
 
 interface Job {
@@ -91,7 +91,7 @@ async function jobsOf(db: Database, uid: string): Promise<Job[]> {
   return jobs.filter(({ gid }) => isId(gid))
 }
 
-/** Of several staff records in one company, the newest by which the user works there now decides on his rights. */
+/** Sorts a user's jobs in one company: present ones first, then the newest. The first one decides on his rights. */
 export const decidingFirst = sql`
   coalesce(doc ->> 'state' = '1', false) desc, register_date desc nulls last, _id desc`
 

@@ -46,7 +46,7 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
     const friend = friends.get(sender) ?? (await addStranger(tx, me, sender, at))
     if (!friend || isBlocked(friend)) continue
     const items = sentMessages.map((message) => logItemOf(message, friend))
-    // the log is sorted by time: each message gets a later one than those before it
+    // the log is sorted by time: each message gets a later time than those before it
     await appendItems(tx, LOG, { uid, sid: friend._id }, at + count / 1000, items)
     const infoCount = (Number(friend.infoCount) || 0) + items.length
     changedFriends.push({ _id: friend._id, ...names.get(sender), infoCount, up_time: at })
@@ -98,7 +98,7 @@ const logItemOf = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Adds an unknown sender to the user's friends. The server looks for him first among people, then companies. */
+/** Adds an unknown sender to the user's friends. The server searches people first (`check`), then companies. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

@@ -1,4 +1,4 @@
-/** Gives a new form its number; a colleague may still get it first. `taken`: the numbers of its other new rows. */
+/** Finds a number for a new record, without reserving it. `taken`: the numbers of other new rows on the same form. */
 import { placeOf } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { NextNumber } from '#model/numbers.ts'
@@ -28,7 +28,7 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   }
   const numbering = numberingOf(column)
   if (numbering) return nextFreeNumber({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
-  // any other column gets a code; only codes that the user may see count as taken, or he would learn of hidden records
+  // other columns get a code from a name's initials; if hidden codes counted as taken, the user would learn of them
   const viewOf = viewsOf(limitedDb, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
   return nextFreeNumber({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

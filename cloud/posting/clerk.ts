@@ -1,11 +1,11 @@
 import type { Doc, Filter } from '#model/request.ts'
 
-/** The user who saves or deletes a voucher, and what he may do. */
+/** The user who saves or deletes a voucher, the network address of his device, and what he may do. */
 export interface Clerk {
   uid: string
+  /** The company in whose books the voucher stands. */
   gid: string
   address: string
-  /** The user's companies without `gid`, in whose books the voucher stands. */
   otherCompanies: string[]
   /** Returns a filter for the vouchers that he may add, change or remove. Without that right the request ends. */
   requireRight: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>

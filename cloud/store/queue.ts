@@ -1,6 +1,6 @@
 /**
- * The embedded database answers one query at a time. After a user's long query those of all others go before his next
- * one, for ten times as long at most.
+ * The embedded database answers one query at a time. After a long query its user waits with his next one while others
+ * send theirs, but at most ten times as long as his query took.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { pauses } from './pauses.ts'
@@ -26,8 +26,11 @@ export function queue() {
   const givingWay = new Map<string, number>()
 
   async function letOthersPass(who: string) {
-    for (let quiet = 0; quiet < QUIET && performance.now() < givingWay.get(who)!; quiet = queryCount ? 0 : quiet + 1)
+    let quiet = 0
+    while (quiet < QUIET && performance.now() < givingWay.get(who)!) {
       await new Promise((resolve) => setTimeout(resolve, 1))
+      quiet = queryCount ? 0 : quiet + 1
+    }
     givingWay.delete(who)
   }
 

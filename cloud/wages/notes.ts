@@ -12,7 +12,7 @@ import { daysInDoubt } from './days-in-doubt.ts'
 import type { Earnings } from './lines.ts'
 import { REFUSED } from './presence.ts'
 
-/** A worker with what he has earned, and with his line in the pay run unless it leaves him out. */
+/** A worker, what he has earned, and his line in the pay run, if the run pays him. */
 export type Settled = Earnings & { line?: Doc }
 
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
@@ -32,7 +32,7 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
     if (names.length) notes.push(`${says}：${names.join('、')}`)
   }
   addNote('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
-  // people who don't punch may have worked in the month in which they left, if they were paid for the month before
+  // a worker who has left may be owed pay even without punches, if he was paid last month, or hired in this one
   const wasHere = ({ staff }: Settled) => lastMonthLines.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
   addNote('已离司且当月没有考勤，未列入', (one) => !one.line && !one.punched && wasHere(one))
   addNote('已离司且当月考勤没有核算，未列入', ({ line, earned, punched }) => !line && !earned.attendance && punched)
@@ -60,7 +60,7 @@ function nameWithNumber(people: Doc[]) {
   return ({ name, jobNum }: Doc): string => (namesakes.get(name)! > 1 ? `${name}（工号${jobNum}）` : name)
 }
 
-/** Punches were added after the attendance sheet. Days that its maker has typed without punches are not compared. */
+/** Punches were added after the attendance sheet. Days that a user has typed there without punches are not compared. */
 function isOutdated({ staff, earned, punched, line }: Settled) {
   const { attendance: sheet, period } = earned
   const days = (one?: Doc) => (one ? daysSeen(one, period) : []).join()

@@ -1,20 +1,20 @@
 import type { Rights } from '#model/table.ts'
 import { places } from '#app/tables.ts'
 
-/** The rights of a position: `{ 'look add': '请假 报销' }` lets it see these two tables and add to them. */
-export function rights(levels: Record<string, string>) {
-  const levelOf = new Map(
-    Object.entries(levels).flatMap(([level, names]) => names.split(' ').map((name) => [name, level])),
+/** `{ 'look add': '请假 报销' }` lets a position add to these tables. It sees others, too, unless `closedToStaff`. */
+export function rights(tablesByRights: Record<string, string>) {
+  const rightsByTable = new Map(
+    Object.entries(tablesByRights).flatMap(([allowed, names]) => names.split(' ').map((name) => [name, allowed])),
   )
   return places.flatMap(({ data: { tbname, tb_options } }) => {
-    const level = levelOf.get(tb_options?.tbname ?? '')
-    return level ? [{ cnName: tb_options!.tbname, tbname, permission: flags(level) }] : []
+    const allowed = rightsByTable.get(tb_options?.tbname ?? '')
+    return allowed ? [{ cnName: tb_options!.tbname, tbname, permission: flags(allowed) }] : []
   })
 }
 
-const flags = (level: string): Rights => ({
-  add: level.includes('add'),
-  del: level.includes('del'),
-  edit: level.includes('edit'),
+const flags = (allowed: string): Rights => ({
+  add: allowed.includes('add'),
+  del: allowed.includes('del'),
+  edit: allowed.includes('edit'),
   look: true,
 })

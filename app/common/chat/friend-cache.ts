@@ -11,7 +11,7 @@ const friendsOf = (uid: string) => `${uid}_friendList`
 
 let willStoreFor = ''
 
-/** Waits a moment, since friends often change several times in a row. Another user may then be signed in. */
+/** Stores the friends after a moment, as they often change several times in a row, unless another user signs in. */
 export function setStoFriendList() {
   const { uid } = da
   if (!uid || willStoreFor === uid) return
@@ -22,12 +22,12 @@ export function setStoFriendList() {
   })
 }
 
-/** Shows the stored friends when the app starts. A repeated start does not replace those that open pages show. */
+/** Loads the stored friends when the app starts. A repeated start does not replace those that open pages show. */
 export function getStoFriendList() {
   if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(friendFromPhone)
 }
 
-/** Sorts records by a field, the largest first; a missing value counts as 0. */
+/** Sorts friends by a field, such as their unread messages: the largest first. A missing value counts as 0. */
 export const compare = (key: string) => (a: Record<string, any>, b: Record<string, any>) => {
   const [one, other] = [a[key] || 0, b[key] || 0]
   const areNumbers = !Number.isNaN(Number(one)) && !Number.isNaN(Number(other))

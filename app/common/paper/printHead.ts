@@ -10,7 +10,7 @@ import { companyOf } from '#app/common/data/owner.ts'
 import { routeOf } from '#app/common/page/page.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cellText } from '#app/common/text/texts.ts'
-import { typedName } from '#app/words/firm-names.ts'
+import { nameUnlessSample } from '#app/words/firm-names.ts'
 
 const MOST_COLUMNS = 9
 
@@ -112,7 +112,7 @@ function withoutDefaults(partner: Doc, columns: Column[]): Doc {
   const isDefault = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
   return {
     ...partner,
-    username: typedName(username, nickname),
+    username: nameUnlessSample(username, nickname),
     ...(isDefault('telphone') && { telphone: '' }),
     ...(isDefault('city') && !address && { city: '' }),
     ...(liaisons[0]?.name === nickname && { liaisons: [{ ...liaisons[0], name: '' }] }),

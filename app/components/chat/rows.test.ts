@@ -9,13 +9,13 @@ turnClock(START)
 afterAll(() => turnClock())
 
 test.each([
-  ['not above the next one, if it comes within five minutes', [0, 300_000], [true, false]],
-  ['above the next one, if it comes later', [0, 300_001, 300_002], [true, true, false]],
-])('a time stands above the first message, and %s', (_, times, expected) => {
+  ['but none above messages that follow within five minutes', [0, 300_000, 600_000], [true, false, false]],
+  ['and above one that comes more than five minutes after the one before', [0, 300_001, 300_002], [true, true, false]],
+])('a chat shows a time above its first message, %s', (_, times, expected) => {
   const rows = chatRows(times.map((time) => ({ createTime: START + time }) as LogItem))
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)
 })
 
-test('a message without a time has the present time above it', () => {
+test('an old message that was stored without a time has the present time above it', () => {
   expect(chatRows([{} as LogItem])[0]!.time).toBe(gettime(START))
 })

@@ -57,7 +57,7 @@ test('a tool changes the friend whom the user has pressed, also after new messag
   await changePressed(list, 'delFriend')
   expect(changeFriends).toHaveBeenCalledWith({ _id: 'f0' }, expect.anything())
 
-  // the user presses the next friend before the server has answered that the first one is a contact already
+  // the late answer that the first friend is a contact must not take the command from the second one
   vi.mocked(list.$emit).mockClear()
   let answer = (_: Doc[]) => {}
   vi.mocked(rowsOf).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))

@@ -14,7 +14,7 @@ test.each([
   expect(arrToObj([[content]])[0]![0]!.width).toBe(`${width}px`),
 )
 
-test('an exported sheet has a blue title, and shows stored HTML as text', () => {
+test('an exported sheet has blue column titles, and shows “<b>” as the user has typed it', () => {
   const page = sheetPage([['标题'], ['<b>&']])
   expect(page).toContain(
     '<td style="width:60px;height:25px;color:blue;font-size:16px;text-align:center" colspan="1" rowspan="1">标题</td>',

@@ -10,7 +10,7 @@ import { zuvData } from '#app/common/request/request.ts'
 import { headlineOf, showsSums } from '#app/common/paper/sums.ts'
 import { signature } from '#app/common/paper/outsiders.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'
-import { typedName } from '#app/words/firm-names.ts'
+import { nameUnlessSample } from '#app/words/firm-names.ts'
 import { fullAddress } from '#app/kit/files.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import { wordsFor } from './share-words.ts'
@@ -30,7 +30,7 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   const isList = Array.isArray(records)
   const { username, images } = da.userInfo
   const { fullname, groupname = '' } = da.groupInfo || {}
-  const fullName = typedName(fullname)
+  const fullName = nameUnlessSample(fullname)
   const groupName = fullName && fullName.length <= LONG_NAME ? fullName : groupname
   da.placard = {
     backgroundImage: settings.posterBackground,

@@ -15,7 +15,7 @@ import { emptyHistory } from './history.ts'
 import type { Step } from './history.ts'
 
 /** By this function a page computes cells from others after each change. Saving waits for the returned promise. */
-export type Calculate = (x1: number, y1: number, x2: number, y2: number, grid: Grid) => unknown
+export type Calculate = (left: number, top: number, right: number, bottom: number, grid: Grid) => unknown
 
 /** A cell by its row itself, since sorting may move it to another place. */
 export interface Place {

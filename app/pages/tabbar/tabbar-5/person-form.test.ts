@@ -6,12 +6,12 @@ import staff from './group/personnel/staff/data.ts'
 import { dropSamples } from '#app/common/record/samples.ts'
 import { bindAccount, defaultProfile, fillSamples, fillPersonSamples } from './person-form.calc.ts'
 
-const typing = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
+const typingEvent = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
 test('a new contact gets samples, which are stored with it: they follow the name, and leave what the user has typed', () => {
   const fa = pageData(contacts)
   const record: any = { nickname: '东方', username: '', liaisons: '' }
-  fillSamples(typing(record), fa, sampleFields)
+  fillSamples(typingEvent(record), fa, sampleFields)
   expect(record).toMatchObject({
     username: '东方有限公司',
     liaisons: [{ name: '东方' }],
@@ -20,7 +20,7 @@ test('a new contact gets samples, which are stored with it: they follow the name
 
   record.liaisons[0].name = '林小满'
   record.nickname = '东方红'
-  fillSamples(typing(record), fa, sampleFields)
+  fillSamples(typingEvent(record), fa, sampleFields)
   expect(record).toMatchObject({ username: '东方红有限公司', liaisons: [{ name: '林小满' }] })
 })
 
@@ -29,14 +29,14 @@ test.each([
   ['a record without a name', { nickname: '' }, 0],
   ['a change elsewhere', { nickname: '东方' }, 5],
 ])('%s gets no samples', (_, record, column) => {
-  fillSamples(typing(record, column), pageData(contacts), sampleFields)
+  fillSamples(typingEvent(record, column), pageData(contacts), sampleFields)
   expect(record).not.toHaveProperty('username')
 })
 
 test('a new worker gets samples, too, but those that the user leaves untouched are not stored', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方', payAccount: '', resume: [] }
-  const type = (name: string) => fillPersonSamples(typing(Object.assign(record, { name })), fa)
+  const type = (name: string) => fillPersonSamples(typingEvent(Object.assign(record, { name })), fa)
   type('东方')
   type('东方红')
   record.selfCertify[0].certifyNmu = '440301199001011234'

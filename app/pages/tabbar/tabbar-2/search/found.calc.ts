@@ -2,7 +2,7 @@
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'
-import { typedName } from '#app/words/firm-names.ts'
+import { nameUnlessSample } from '#app/words/firm-names.ts'
 
 export interface Section extends ZuvEvt {
   title: string
@@ -71,6 +71,6 @@ export const foundLines = (row: Doc): string[] => [
   ...new Set(
     shownFields
       .map((column) => textOf(row[column.id], column))
-      .filter((text) => typedName(text) && text !== row.nickname),
+      .filter((text) => nameUnlessSample(text) && text !== row.nickname),
   ),
 ]
