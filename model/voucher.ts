@@ -84,7 +84,7 @@ function sentLine(line: Doc): Doc {
 
 const keyOf = (one: Doc) => one?._id || one?.[RECORD_KEY]
 
-/** Puts the answer into the form. What the user has typed since he saved (`sent`) stays. */
+/** Puts the answer into the form. `sent` is the form as the user saved it: what he has typed since then stays. */
 export function bringUpToDate(record: Doc, sent: Doc, saved: Saved) {
   const formLines = new Map(linesOf(record).map((line) => [keyOf(line), line]))
   linesOf(sent).forEach((sentOne, at) => {

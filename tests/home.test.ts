@@ -62,8 +62,8 @@ test('the home tab shows the figures of each month, which begins at midnight in 
     ['T_work', 'T_workDetail', 'T_outDetail', 'T_staff'].map((tbname) => boss.find(tbname, { gid })),
   )
   const salesValueOf = ({ _id }: Doc) => {
-    const lines = done!.filter(({ sid }) => sid === _id).map(({ productId }) => productId?._id ?? productId)
-    return amounts(delivered!.filter((one) => lines.includes(one._id)))
+    const deliveredIds = done!.filter(({ sid }) => sid === _id).map(({ productId }) => productId?._id ?? productId)
+    return amounts(delivered!.filter((one) => deliveredIds.includes(one._id)))
   }
   for (const { name, data } of output) {
     const own = work!.filter(({ supplier_fid }) => staff!.find(({ _id }) => _id === supplier_fid)?.name === name)

@@ -15,7 +15,7 @@ export function fitScreenWidth() {
   addEventListener('resize', measure)
 }
 
-/** A length for styles in code: `rpx(30)` is what style sheets write as `30rpx`. */
+/** A length for styles in code: `rpx(30)` is what `scripts/rpx.ts` makes of `30rpx` in style sheets. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
 /** A length in pixels, for drawings. It changes when the user turns the phone. */

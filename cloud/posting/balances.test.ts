@@ -28,7 +28,7 @@ const clerk: Clerk = {
   gid: 'firm',
   otherCompanies: [],
   sees: async () => false as const,
-  refuseForeignIds: async () => {},
+  refuseIdsOfOtherCompanies: async () => {},
   address: '',
   requireRight: async () => ({}),
   addGoods: async () => [],

@@ -11,7 +11,7 @@ export interface Clerk {
   requireRight: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
   /** Returns a filter for the records of which he may read every field; false if there are no such records. */
   sees: (tbname: string) => Promise<Filter | false>
-  refuseForeignIds: (tbname: string, records: Doc[]) => Promise<void>
+  refuseIdsOfOtherCompanies: (tbname: string, records: Doc[]) => Promise<void>
   /** Adds goods that he has typed on a line, if he may add goods. Returns their ids. */
   addGoods: (tbname: string, records: Doc[]) => Promise<string[]>
   askApproval: (tbname: string, _id: string) => Promise<void>

@@ -83,8 +83,8 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   }
 
   // only changed fields are checked: a stored one may name a record that the user could not choose today
-  await clerk.refuseForeignIds(voucher.tbname, [changesIn(recordBefore, sent.record)])
-  await clerk.refuseForeignIds(
+  await clerk.refuseIdsOfOtherCompanies(voucher.tbname, [changesIn(recordBefore, sent.record)])
+  await clerk.refuseIdsOfOtherCompanies(
     voucher.lineTable,
     lines.map((line) => changesIn(line.stored, { ...line.sent, productId: line.itemId })),
   )

@@ -1,4 +1,4 @@
-/** Names people whom a pay run may pay wrongly, or not at all: among many lines the user would not notice it. */
+/** Tells the user who makes a pay run whom it may pay wrongly, or not at all: among many lines he would miss them. */
 import { money, plain, sum, toNumber } from '#model/amount.ts'
 import { daysSeen, type Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'

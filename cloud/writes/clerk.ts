@@ -28,7 +28,7 @@ export const clerkFor = (
     const conditions = [rows, ...hiddenFields.map(({ shownOn }) => shownOn)]
     return conditions.every((one) => one !== false) && { $and: conditions }
   },
-  refuseForeignIds: (tbname, records) =>
+  refuseIdsOfOtherCompanies: (tbname, records) =>
     refuseForeignReferences(
       tx,
       me,
