@@ -11,7 +11,7 @@ const hasText = (value: unknown) => (typeof value === 'string' || Array.isArray(
 /** Saves the about page, which has no record editor. Returns the record if it was stored. */
 export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageData): Promise<Doc | undefined> {
   const { tbname } = fa
-  const firstField = fa.headArr?.[1][0]
+  const firstField = fa.headArr && fa.headArr[1][0]
   if (firstField && hasText(content[firstField])) {
     const datar: Datar = _id
       ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
