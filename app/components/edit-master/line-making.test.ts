@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { col } from '#app/words/columns.ts'
 import { sum } from '#model/amount.ts'
-import type { Doc } from '#model/request.ts'
+import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
 import { lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
@@ -68,6 +68,15 @@ test('the lines keep the user’s changes until he chooses another month', async
   expect([shown(run), run.myCol.names, run.myCol.amount]).toEqual(['', 'June', 0])
   await run.pending.finish()
   expect(shown(run)).toBe('A 20 2000, C 20 2000')
+})
+
+test('a draft that the phone has kept since before an update still has the user’s changes in its lines', async () => {
+  const run = payRun()
+  const A = { key: 'a', values: { days: 20, amount: 2000 } }
+  run.made = { subject: 'May', fields: { names: 'May' }, lines: { A }, isComplete: false, turn: 1 }
+  run.myCol.detail.push({ [RECORD_KEY]: 'a', productId: { _id: 'A' }, days: 15, amount: 1500 })
+  await touched(run)
+  expect(shown(run)).toBe('A 15 1500, B 20 2000')
 })
 
 test('an answer that comes after the next entry, or after the save, changes no lines', async () => {

@@ -28,7 +28,8 @@ interface FreshLines {
 }
 
 export interface Made {
-  month: string
+  /** The month. The phone stores it in drafts under this name. */
+  subject: string
   fields: Doc
   /** By a person's id: the key of his line on the form, and the values that the form gave it. */
   lines: Record<string, { key: string; values: Doc }>
@@ -43,7 +44,7 @@ const BETWEEN_UPDATES = 500
 export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'myCol'>): Made | undefined {
   if (!makeLines || myCol._id) return undefined
   const fields = Object.fromEntries(Object.keys(makeLines.fields(myCol)).map((id) => [id, myCol[id]]))
-  return { month: makeLines.month(myCol), fields, lines: {}, isComplete: false, turn: 0 }
+  return { subject: makeLines.month(myCol), fields, lines: {}, isComplete: false, turn: 0 }
 }
 
 /** Whether the form has still to make the lines: the record can't be saved without them. */
@@ -55,12 +56,12 @@ export function remakeLines(editor: Editor) {
   if (!makeLines || !made || record._id || editor.locked) return
   const month = makeLines.month(record)
   const fields = month ? makeLines.fields(record) : {}
-  const isOtherMonth = month !== made.month
+  const isOtherMonth = month !== made.subject
   for (const [id, value] of Object.entries(fields))
     if (isOtherMonth || record[id] === made.fields[id]) record[id] = value
   if (isOtherMonth) {
     setLines(editor, linesOfUser(record, made))
-    Object.assign(made, { month, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
+    Object.assign(made, { subject: month, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
   // the user waits for the first lines; while he types, they are made anew every half second
@@ -73,7 +74,7 @@ export async function updateLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id) return
   const turn = ++made.turn
-  made.isComplete = !made.month || makeLines.isReady?.(record) === false
+  made.isComplete = !made.subject || makeLines.isReady?.(record) === false
   if (made.isComplete) return
   const request = makeLines.lines(record)
   const { lines, notice, warning } = await (isFilled(made) ? request : waitFor(request, '正在计算...'))

@@ -19,18 +19,19 @@ const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stri
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
-  const { sampledName } = fa.memory
+  // the phone stores this in drafts
+  const { sampled: sampledName } = fa.memory
   if (column !== 0 || !name || record._id || name === sampledName) return
   const lastSamples = sampledName && samplesOf(sampledName)
   for (const [field, sample] of Object.entries(samplesOf(name)))
     if (lastSamples ? same(record[field], lastSamples[field]) : !record[field]?.length) record[field] = sample
-  fa.memory.sampledName = name
+  fa.memory.sampled = name
 }
 
 /** For workers and résumés: the form does not store these samples, unlike those of a contact. */
 export function fillPersonSamples(event: MainEvent | undefined, fa: PageData) {
   fillSamples(event, fa, personSamples)
-  if (fa.memory.sampledName) fa.memory.samples = personSamples(fa.memory.sampledName)
+  if (fa.memory.sampled) fa.memory.samples = personSamples(fa.memory.sampled)
 }
 
 /** These values of a new account say nothing about its user: he has not chosen them. */

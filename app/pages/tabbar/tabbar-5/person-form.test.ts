@@ -24,6 +24,14 @@ test('a new contact gets samples, which are stored with it: they follow the name
   expect(record).toMatchObject({ username: '东方红有限公司', liaisons: [{ name: '林小满' }] })
 })
 
+test('in a draft that the phone has kept since before an update the samples still follow the name', () => {
+  const fa = pageData(contacts)
+  fa.memory = { sampled: '东方' }
+  const record: any = { nickname: '东方红', ...sampleFields('东方') }
+  fillSamples(typingEvent(record), fa, sampleFields)
+  expect(record.username).toBe('东方红有限公司')
+})
+
 test.each([
   ['a stored record', { nickname: '东方', _id: '1' }, 0],
   ['a record without a name', { nickname: '' }, 0],
