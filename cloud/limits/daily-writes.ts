@@ -53,15 +53,17 @@ export async function hasWrittenTooMuch(writer: Writer): Promise<boolean> {
   return stored + unsaved > limitOf(writer)
 }
 
+const isEmbedded = ({ concurrency }: Database) => concurrency === 1
+
 async function lengthAfterFailure(tx: Database): Promise<number> {
   // PostgreSQL answers no query before the failed transaction is rolled back
-  if (tx.concurrency === 1) await tx.query(sql`rollback`)
+  if (isEmbedded(tx)) await tx.query(sql`rollback`)
   return lengthOfLog(tx)
 }
 
 /** A statement that fails reports no bytes. The embedded database's log shows how many it has written. */
 async function lengthOfLog(db: Database): Promise<number> {
-  if (db.concurrency > 1) return 0
+  if (!isEmbedded(db)) return 0
   const [log] = await db.query<{ bytes: number }>(
     sql`select pg_wal_lsn_diff(pg_current_wal_insert_lsn(), '0/0') as bytes`,
   )

@@ -3,7 +3,7 @@ import type { NextNumber } from '../numbers.ts'
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
 import type { Column } from '../table.ts'
 
-type Heads = [titles: string[], ids: string[], positions: number[]] | ''
+type Heads = [columnTitles: string[], columnIds: string[], columnPlaces: number[]] | ''
 
 export interface CheckedPage {
   tbname: string
