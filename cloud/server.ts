@@ -6,7 +6,7 @@ import { Callers } from '#cloud/account/callers.ts'
 import { tokenOf, type CloudFunction, type ServerPart } from './call.ts'
 import { limitAndFinishAnswers } from './open-answers.ts'
 import { serveHealth } from './health.ts'
-import { RequestLimits, LONGEST, LONGEST_REQUEST } from './limits/requests.ts'
+import { RequestLimits, LONGEST_WAIT, LARGEST_REQUEST } from './limits/requests.ts'
 import { clientOf, networkOf } from './limits/client.ts'
 import { readJson } from './json.ts'
 import { logError } from './log.ts'
@@ -31,9 +31,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   const server = fastify({
     // the last address in the header comes from our own proxy; visitors can make up the others
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
-    bodyLimit: LONGEST_REQUEST,
+    bodyLimit: LARGEST_REQUEST,
     // longer than any answer takes: a phone on a connection without traffic has gone
-    connectionTimeout: 3 * LONGEST,
+    connectionTimeout: 3 * LONGEST_WAIT,
     forceCloseConnections: true,
     return503OnClosing: false,
   })

@@ -14,7 +14,7 @@ const NAMES = ['_id', 'gid', 'name', 'type', 'register_date', 'up_time']
 export default policy({
   async view(me, ask) {
     const shownOn = filterOf(await seesWhole(me, ask))
-    const hiddenFields = (await seesNames(me, ask)) ? [{ fields: NAMES, listsShown: true, shownOn }] : []
+    const hiddenFields = (await seesNames(me, ask)) ? [{ allExcept: NAMES, shownOn }] : []
     return { rows: filterOf(await either(seesWhole, seesNames)(me, ask)), hiddenFields }
   },
 })

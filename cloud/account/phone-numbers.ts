@@ -19,7 +19,7 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
   ).map((friend) => friend.uid)
 
 /** A friend's number may be stored in part. If the friend follows the user by now, the user reads the whole number. */
-export async function completePhoneNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
+export async function unmaskPhoneNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
   const friends = tbname === FRIENDS && !isTrial ? records : []
   const masked = friends.filter(({ telphone, nickname_fid }) => isMaskedNumber(telphone) && isId(nickname_fid))
   if (!masked.length) return

@@ -13,7 +13,7 @@ export async function lockChats(tx: Database, uid: string): Promise<number> {
 }
 
 /** Tells a user's devices when his chats have changed. A device that has loaded them since then does nothing. */
-export const notifyOfChange = (db: Database, uid: string, at: number) => sendNotices(db, noticeOfChange(uid, at))
+export const notifyDevices = (db: Database, uid: string, at: number) => sendNotices(db, noticeOfChange(uid, at))
 
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 

@@ -4,7 +4,7 @@ import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 import { find, merge, Refusal, type Database } from '#cloud/store/index.ts'
 import { appendItems, deleteItems, endlessFields } from './items.ts'
-import { lockChats, notifyOfChange, notifyOfDeletion } from './changes.ts'
+import { lockChats, notifyDevices, notifyOfDeletion } from './changes.ts'
 
 const FOLLOWED = 1
 const MOST_AT_ONCE = 500
@@ -118,7 +118,7 @@ async function inTurn({ db, me }: Write, work: (at: number) => Promise<ZsgcData>
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const at = await lockChats(db, me.uid)
   const answer = await work(at)
-  await notifyOfChange(db, me.uid, at)
+  await notifyDevices(db, me.uid, at)
   return answer
 }
 

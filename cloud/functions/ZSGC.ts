@@ -2,7 +2,7 @@
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'
-import { completePhoneNumbers } from '#cloud/account/phone-numbers.ts'
+import { unmaskPhoneNumbers } from '#cloud/account/phone-numbers.ts'
 import type { Call } from '#cloud/call.ts'
 import { withNewestItems } from '#cloud/chat/items.ts'
 import { datarOf, refuseConditionsOnOtherTables } from '#cloud/datar.ts'
@@ -25,7 +25,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   if (!Object.hasOwn(WRITES, datar.M_action)) {
     const found = await read(db, datar, viewsOf(db, me, datar, network))
     if (datar.M_action !== 'ChaXun') return success(found)
-    await completePhoneNumbers(db, me, datar.tbname, found.data ?? [])
+    await unmaskPhoneNumbers(db, me, datar.tbname, found.data ?? [])
     return success(await withNewestItems(db, me.uid, datar.tbname, found))
   }
   refuseSignedOut(me, datar)

@@ -8,11 +8,11 @@ import { endSlowRequest } from './slow-requests.ts'
 import { Turns } from './turns.ts'
 
 /** Milliseconds for an answer: the app waits no longer. */
-export const LONGEST = 60_000
+export const LONGEST_WAIT = 60_000
 /** When a phone reads nothing of an answer for this time, the server breaks it off, since it takes memory. */
 const LONGEST_SILENCE = 30_000
 const LEAST_BYTES_READ_PER_MS = 50
-export const LONGEST_REQUEST = 8 * MB
+export const LARGEST_REQUEST = 8 * MB
 /** Bytes. Only longer requests and answers count towards the memory that all of them may take together. */
 const SMALL = 64 * 1024
 const LONGEST_WAIT_FOR_MEMORY = 10_000
@@ -31,12 +31,12 @@ const SPAN_FOR_LEAST_BYTES = 15_000
 
 type FindSender = () => Promise<{ uid: string }>
 
-/** Work that waits for the text message service calls `endTurn` before: the caller's next request can begin. */
+/** Before work waits for the text message service, it calls `endTurn`: then the caller's next request can begin. */
 type Work = (endTurn: () => void) => Promise<unknown>
 
 export class RequestLimits {
   #isDatabaseServer: boolean
-  /** All requests of a caller, until their answers are being sent. */
+  /** Each caller's requests from their arrival, also while they wait, until their answers are being sent. */
   #unanswered: Turns
   /** Requests that the server works on: those of users, of strangers, and of people who sign in or register. */
   #ofUsers: Turns
@@ -49,7 +49,7 @@ export class RequestLimits {
   constructor({ concurrency }: Database) {
     this.#isDatabaseServer = concurrency > 1
     const each = Math.ceil(concurrency / 4)
-    this.#unanswered = new Turns({ each, all: Infinity, longestWait: LONGEST })
+    this.#unanswered = new Turns({ each, all: Infinity, longestWait: LONGEST_WAIT })
     this.#ofUsers = new Turns({ each, all: REQUESTS_OF_USERS_AT_ONCE })
     this.#ofStrangers = new Turns({ each, all: each })
     this.#signIns = new Turns({ each, all: SIGN_INS_AT_ONCE })
@@ -60,7 +60,7 @@ export class RequestLimits {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
     if (!size) return body
-    endSlowRequest(raw, { every: SPAN_FOR_LEAST_BYTES, least: size > SMALL ? LEAST_BYTES : 0, longest: LONGEST })
+    endSlowRequest(raw, { every: SPAN_FOR_LEAST_BYTES, least: size > SMALL ? LEAST_BYTES : 0, longest: LONGEST_WAIT })
     if (size <= SMALL) return body
     return Readable.from(this.#withinLimits(body, reply, networkOf(request.ip), findSender), { objectMode: false })
   }
@@ -68,7 +68,7 @@ export class RequestLimits {
   async *#withinLimits(body: Readable, { raw }: FastifyReply, network: string, findSender: FindSender) {
     const releases: (() => void)[] = []
     let [size, isAnswered] = [0, false]
-    const giveBack = () => releases.splice(0).forEach((over) => over())
+    const giveBack = () => releases.splice(0).forEach((release) => release())
     finished(raw, () => {
       isAnswered = true
       giveBack()
@@ -77,7 +77,7 @@ export class RequestLimits {
     for await (const piece of body as AsyncIterable<Buffer>) {
       if (size <= SMALL && size + piece.length > SMALL) isSignedOut = !(await findSender()).uid
       size += piece.length
-      // a phone reads the refusal only after it has sent everything
+      // reads on without keeping anything: a phone reads the refusal only after it has sent everything
       if (isSignedOut) continue
       if (size > SMALL) releases.push(await this.#bytesArriving.take(network, piece.length))
       if (isAnswered) return giveBack()
@@ -106,11 +106,11 @@ export class RequestLimits {
   async #textOfAnswer({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
     const endTurn = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
     // the phone has hung up: the app sends important requests again
-    if (raw.destroyed) return endTurn() as undefined
+    if (raw.destroyed) return void endTurn()
     const [begin, requester] = [performance.now(), { who, longestQuery: 0 }]
     const working = onBehalfOf(requester, () => work(endTurn))
     const endAfterRest = () => {
-      // at the embedded database he has also waited for the queries of others: only his own longest one counts
+      // at the embedded database the stranger has also waited for others: only his own longest query counts
       const took = this.#isDatabaseServer ? performance.now() - begin : requester.longestQuery
       if (took < NOTICEABLE_WAIT) endTurn()
       else setTimeout(endTurn, Math.min(REST_FACTOR * took, LONGEST_REST)).unref()
@@ -126,7 +126,7 @@ export class RequestLimits {
     if (raw.destroyed) return giveBack()
     finished(raw, giveBack)
     raw.setTimeout(LONGEST_SILENCE, () => raw.destroy())
-    const timer = setTimeout(() => raw.destroy(), LONGEST + size / LEAST_BYTES_READ_PER_MS)
+    const timer = setTimeout(() => raw.destroy(), LONGEST_WAIT + size / LEAST_BYTES_READ_PER_MS)
     finished(raw, () => clearTimeout(timer))
   }
 }
@@ -134,7 +134,7 @@ export class RequestLimits {
 async function inTime<T>(work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout
   const end = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Refusal('操作超时，请稍后再试', 504)), LONGEST)
+    timer = setTimeout(() => reject(new Refusal('操作超时，请稍后再试', 504)), LONGEST_WAIT)
   })
   return Promise.race([work, end]).finally(() => clearTimeout(timer))
 }

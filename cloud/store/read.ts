@@ -44,7 +44,7 @@ function withoutNeedlessHiding(view: View, datar: Datar): View {
   const namedFields = fieldsIn(datar.matchObj)
   // if the user sees only a few fields, the sums of all others are 0
   const hiddenSums = SUMMED.filter((field) =>
-    view.hiddenFields!.some((hidden) => hidden.listsShown && hides(hidden, field)),
+    view.hiddenFields!.some((hidden) => hidden.allExcept && hides(hidden, field)),
   )
   return {
     ...view,

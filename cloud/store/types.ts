@@ -46,9 +46,9 @@ export interface View {
 
 /** Fields, perhaps also `_id`, that a user sees only on the records that `shownOn` finds. */
 export interface HiddenFields {
-  fields: string[]
-  /** True if `fields` names the fields that he sees on all records: all others are hidden. */
-  listsShown?: boolean
+  fields?: string[]
+  /** In place of `fields`: hides all fields but these. */
+  allExcept?: string[]
   shownOn: Filter | false
   /** Shows a part of phone numbers: 137****0077. */
   leavesPart?: boolean

@@ -40,14 +40,14 @@ export function throughView(source: Source, view: View): Source & { rows: Sql } 
 /** The column with a field's text pieces. These only narrow a search, which then looks at the visible fields. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
-export const hides = ({ fields, listsShown = false }: HiddenFields, field: string) =>
-  fields.includes(field) !== listsShown
+export const hides = ({ fields = [], allExcept }: HiddenFields, field: string) =>
+  allExcept ? !allExcept.includes(field) : fields.includes(field)
 
-function withoutHidden({ fields, listsShown, leavesPart }: HiddenFields, doc: Sql): Sql {
+function withoutHidden({ fields = [], allExcept, leavesPart }: HiddenFields, doc: Sql): Sql {
   if (leavesPart) return fields.reduce(masked, doc)
-  if (!listsShown) return sql`${doc} - ${fields}::text[]`
+  if (!allExcept) return sql`${doc} - ${fields}::text[]`
   return sql`
-    (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(${doc}) where key = any(${fields}::text[]))`
+    (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(${doc}) where key = any(${allExcept}::text[]))`
 }
 
 const masked = (doc: Sql, field: string) => sql`

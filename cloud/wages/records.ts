@@ -1,4 +1,4 @@
-/** The records from which wages are reckoned. A user who may make a pay run needs no other right for them. */
+/** Reads the records for pay runs, attendance sheets and the pay on the home tab, also those closed to the user. */
 import type { Period } from '#model/attendance.ts'
 import { sum } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -17,14 +17,14 @@ async function recordsOf(db: Database, gid: string, datar: Partial<Datar> & { tb
 export async function staffOf(db: Database, gid: string, who: Filter = {}): Promise<Doc[]> {
   const staff = await recordsOf(db, gid, { tbname: 'T_staff', matchObj: who, ...withPositions })
   const shifts = await recordsOf(db, gid, { tbname: 'T_attClass' })
-  const places = new Map(shifts.map(({ _id }, place) => [_id, place]))
+  const order = new Map(shifts.map(({ _id }, at) => [_id, at]))
   return staff.map((one) => {
-    const ownShifts = [...new Set(shiftsOf(one))].flatMap((_id) => places.get(_id) ?? []).sort((a, b) => a - b)
-    return { ...one, att_fid: ownShifts.map((place) => shifts[place]!) }
+    const ownShifts = [...new Set(shiftsOf(one))].flatMap((_id) => order.get(_id) ?? []).sort((a, b) => a - b)
+    return { ...one, att_fid: ownShifts.map((at) => shifts[at]!) }
   })
 }
 
-/** Punches of a company on a day, and in a month: with more the user is refused, since colleagues would wait long. */
+/** Punches of a company on a day, and in a whole period: a user who asks for more is refused, or others would wait. */
 const MOST_A_DAY = 100_000
 const MOST_PUNCHES = 1_000_000
 /** Punches of one person: more are a mistake of the machine or of an import. */
@@ -68,7 +68,7 @@ async function punchesOn(db: Database, gid: string, { start, end }: Period) {
       where gid = ${gid}::text and ${time} >= ${start}::numeric and ${time} < ${end}::numeric limit ${MOST_A_DAY}::int
     ) as punch
     group by 1`)
-  if (people.reduce((sum, { times }) => sum + times.length, 0) === MOST_A_DAY)
+  if (people.reduce((count, { times }) => count + times.length, 0) === MOST_A_DAY)
     throw new Refusal('数据过多，请缩小查询范围', 413)
   return people
 }

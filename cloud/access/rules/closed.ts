@@ -37,7 +37,7 @@ function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const openedByOthers = closed.filter(({ openedBy }) => openedBy.length)
   const hidden = closed.filter(({ openedBy }) => !openedBy.length).flatMap(({ fields }) => fields)
   const shown = [...describedFields(tbname)].filter((field) => !hidden.includes(field))
-  return [...openedByOthers, { fields: shown, listsShown: true, openedBy: [] }]
+  return [...openedByOthers, { allExcept: shown, openedBy: [] }]
 }
 
 const openers = new Set(
