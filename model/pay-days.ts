@@ -15,15 +15,15 @@ const LONGEST_ABSENCE = 10 * DAY
 const LEFT = '3'
 export const hasLeft = ({ state }: Doc) => String(state) === LEFT
 
-/** `up_time` is the day that a user has typed. Without it the worker counts from the day of his record. */
+/** Users type the day of hiring as `up_time`. Without it the worker counts from the day of his record. */
 export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_time) || toNumber(register_date)
 
 export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule): number {
   const { period, attendance } = earned
-  // a number that a user has typed does not tell which days they were
-  const counted = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
+  // a user may have typed more days into the attendance sheet than there are punches: then these are paid
+  const daysOnSheet = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
   const daysOnStaff = daysThere(staff, earned).length
-  return daysOnStaff === daysOf(period).length ? days(period) : Math.max(Math.min(daysOnStaff, mostDays), counted)
+  return daysOnStaff === daysOf(period).length ? days(period) : Math.max(Math.min(daysOnStaff, mostDays), daysOnSheet)
 }
 
 /**
@@ -40,7 +40,7 @@ export function daysThere(staff: Doc, earned: Earned): number[] {
     const last = knownDays.findLast((one) => one <= day) ?? -Infinity
     const next = knownDays.find((one) => one > day) ?? Infinity
     if (day >= hired && !hasLeft(staff)) return true
-    // the gap before his first punch does not mean that he had gone
+    // he has left by now, but was there from his hiring to his first punch, however long that took
     if (day >= hired && last < hired && next < Infinity) return true
     return last === day || isShort(last, hasLeft(staff) ? next : Math.min(next, hired), off)
   })
@@ -53,7 +53,7 @@ const isShort = (last: number, next: number, off: number[]) =>
 
 const LONGEST_WEEKEND = 3
 
-/** The days on which more than this part of the staff was there. `people` has the days of each worker. */
+/** The days on which more workers came than this part of those on the fullest day. `people` has the days of each. */
 export function openDays(people: number[][], part: number): number[] {
   const heads = new Map<number, number>()
   for (const day of people.flat()) heads.set(day, (heads.get(day) ?? 0) + 1)

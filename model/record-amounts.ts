@@ -23,7 +23,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
   if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // if a user types the amount that a customer has paid, the price follows; an emptied one comes back as he leaves it
+  // the price follows the amount that a customer pays; an emptied amount comes back when the user leaves the field
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))
@@ -31,7 +31,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
 }
 
-/** Rounded to one decimal. Lines that settle a debt, or came with the exact amount, keep their cents. */
+/** Rounded to one decimal. A line keeps its cents if it settles a debt, or if its amount was exact before. */
 function lineAmount(line: Doc, price: unknown) {
   const { quantity, amount } = line
   const exact = product(quantity, price, MOST_PLACES)
