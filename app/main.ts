@@ -55,7 +55,7 @@ async function start() {
   const firstPage = startPages({ has: hasPage, load: loadPage, window: windowOf, tabs, entry: entryPage })
   handleBackKey()
   supportKeyboard()
-  launch(routes)
+  loadAndConnect(routes)
   await firstPage
   app.mount('#app')
   hideSplash()
@@ -63,7 +63,7 @@ async function start() {
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 
-function launch(routes: ReturnType<typeof buildRoutes>) {
+function loadAndConnect(routes: ReturnType<typeof buildRoutes>) {
   da.auto = false
   da.policy = getStorage('policy') ?? da.policy
   // a request that fails with `false` has told the user why
@@ -83,7 +83,7 @@ function launch(routes: ReturnType<typeof buildRoutes>) {
     },
   )
   on('logined', () => void linkGoEasy())
-  // the server no longer knows the token: `request` leads the user to the sign-in page
+  // the server no longer knows the token: `request` asks it anew, and leads the user to the sign-in page
   on('signedOut', () => {
     da.resTime = 0
     void request()

@@ -105,15 +105,15 @@ export const valueAtStop = (wheel: Locator) =>
   wheel.locator('ul').evaluate((list: HTMLElement) => {
     const [, , y] = /\(([-\d.]+)(?:px)?, ([-\d.]+)px/.exec(list.style.transform)!.map(Number)
     const height = list.children[0]!.getBoundingClientRect().height
-    const rowsAboveChosen = 2.5
-    return list.children[Math.round(rowsAboveChosen - y! / height)]!.textContent
+    const shownRows = 6
+    return list.children[Math.round((shownRows - 1) / 2 - y! / height)]!.textContent
   })
 
-/** Throws a wheel up, or down if `way` is negative, and returns the value on which it will stop. */
-export async function throwWheel(wheel: Locator, way: number) {
+/** Throws a wheel up, or down by a negative number, and returns the value on which it will stop. */
+export async function throwWheel(wheel: Locator, pixels: number) {
   const { x, y, width, height } = (await wheel.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]
-  await drag(wheel.page(), [across, middle + way / 2], [across, middle - way / 2], 80)
+  await drag(wheel.page(), [across, middle + pixels / 2], [across, middle - pixels / 2], 80)
   return valueAtStop(wheel)
 }
 

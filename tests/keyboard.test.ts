@@ -7,8 +7,8 @@ import { useKeys } from './sheets.ts'
 const office = useOffice()
 
 const { press, type } = useKeys(office)
-/** Runs in the page, and waits until an element has finished its animation. */
 const animationEnd = (shown: Element) => Promise.all(shown.getAnimations().map(({ finished }) => finished))
+const LONG_PRESS = 'Shift+F10'
 const isReached = (target: Locator) => target.evaluate((element) => element === document.activeElement)
 
 async function reach(target: Locator) {
@@ -94,9 +94,9 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
 
   // on a display with high contrast only the chosen option has a visible tick
   await page.emulateMedia({ forcedColors: 'active' })
-  const ink = (radio: Locator) => radio.locator('.van-icon').evaluate((icon) => getComputedStyle(icon).color)
-  await expect.poll(() => ink(field('sex').getByRole('radio').first())).toBe('rgba(0, 0, 0, 0)')
-  await expect.poll(() => ink(sex)).toBe('rgb(255, 255, 255)')
+  const tickColour = (radio: Locator) => radio.locator('.van-icon').evaluate((icon) => getComputedStyle(icon).color)
+  await expect.poll(() => tickColour(field('sex').getByRole('radio').first())).toBe('rgba(0, 0, 0, 0)')
+  await expect.poll(() => tickColour(sex)).toBe('rgb(255, 255, 255)')
   await page.emulateMedia({ forcedColors: 'none' })
 
   const birthday = field('birthday').getByRole('button', { name: /^生日/ })
@@ -139,7 +139,7 @@ test('wheels, choices, suggestions and questions obey the arrow keys, close by E
   expect(await route()).toContain('staff/Edit')
 })
 
-test('a user with only a keyboard filters a list, ticks a record and deletes it', async () => {
+test('a user with only a keyboard opens and closes the filter of a list, ticks a record and deletes it', async () => {
   const { page, open, shown, card, button } = office.mine
   const { store, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '听雨茶舍' })
@@ -159,7 +159,7 @@ test('a user with only a keyboard filters a list, ticks a record and deletes it'
   await enter(button('取消'))
 
   await reach(shown().getByRole('link', { name: '听雨茶舍' }))
-  await press('Shift+F10')
+  await press(LONG_PRESS)
   await enter(button('操作'))
   const remove = page.getByRole('dialog').getByRole('button', { name: '删除选中' })
   await remove.waitFor()

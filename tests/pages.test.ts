@@ -26,24 +26,24 @@ test('the back key closes pages in their order, and covered pages stay as they w
   expect(await page.locator('.page').count()).toBe(2)
 })
 
-test('the back key closes a question, and leaves the form behind it open', async () => {
+test('the back key closes a message each time it appears, and leaves the form behind it open', async () => {
   const { page, shown, dialog } = office.mine
   await page.goto('/')
   await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
   await page.goto(`/#${GROUP}/structure/Edit?id=x&back=1`)
   const name = shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
-  const question = dialog().getByText('数值错误')
+  const message = dialog().getByText('数值错误')
   for (const short of ['甲', '乙']) {
     await name.fill(short)
     await name.blur()
-    await question.waitFor()
+    await message.waitFor()
     await page.goBack()
-    await question.waitFor({ state: 'hidden' })
+    await message.waitFor({ state: 'hidden' })
     await expectPage(`${GROUP}/structure/Edit`)
   }
 })
 
-test('a user who goes forward to a closed page after a change of the tab comes back to the new tab', async () => {
+test('a user changes the tab and goes forward to a page that he had closed: back leads to the new tab', async () => {
   const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
@@ -59,7 +59,7 @@ test('a user who goes forward to a closed page after a change of the tab comes b
   await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a user who taps another tab, and the present one before the other has loaded, stays where he is', async () => {
+test('a user who taps another tab, and then his own again before the other has loaded, stays where he is', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
@@ -219,7 +219,7 @@ test('refusing the privacy policy with a double tap closes one page, also on a s
     refusal.click()
   })
   await expectPage('/pages/tabbar/tabbar-5/login/login')
-  // by now a second step back would have happened
+  // while the next page opens, a second step back would happen
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
   await expectPage('/pages/tabbar/tabbar-5/privacy/policyText')
   await page.goBack()

@@ -13,10 +13,11 @@ import type { Condition } from './conditions.ts'
 export interface FieldType {
   /** The name in the column designer. Types without one are not offered there. */
   label?: string
+  /** False: forms leave out such columns. `search` likewise for searches. */
   control: Component | false
   /** The control is as wide as the form, without a title in front. */
   untitled?: boolean
-  clearable?: boolean
+  hasClearButton?: boolean
   /** Records hold a number. If a check refuses it, the field becomes 0, and not empty. */
   numeric?: boolean
   /** Records hold a list. If one holds anything else, the form starts with an empty list. */
@@ -24,8 +25,8 @@ export interface FieldType {
   /** The form finds the record that the user means by what he types, and stores its id. */
   looksUp?: boolean
   /**
-   * The page's work half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
-   * reckons the amounts anew, "valueCheck" also checks the value, "blur" only tells spreadsheets that users type here.
+   * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
+   * reckons the amounts anew, "valueCheck" also checks the value, "blur" nothing. `leave` lets users type in sheets.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   search: Component | false
@@ -41,19 +42,20 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 
 /** The requests of a control to its form, by `$emit('ask', operation, …)`, and the data that each brings. */
 interface Operations {
-  /** Asks for candidates once a second while the user types. `change` comes with each letter, for a save in between. */
+  /** Asks for candidates once a second while the user types. The form gets each letter at once, by `change`. */
   inputChange: [text: string]
-  pullInput: [more: [text: string, page: number]]
+  /** Asks for more candidates when the user has scrolled to the last one. */
+  pullInput: [textAndPage: [text: string, page: number]]
   /** The user adds a record that he has not found. */
   goToURL: []
   /** Opens the list from which the user picks one or several records. */
   goToSelect: []
   /** Opens a page of its own for the entries of a list. */
   goToSelArray: []
-  /** The operations from here on are for the record's lines. Without a place, `removeItem` removes the last line. */
+  /** The operations from here on are for the record's lines. This one removes the last line if it gets no place. */
+  removeItem: [place?: number]
   gotoAdd: []
   toDetailEdit: [place: number]
-  removeItem: [place?: number]
   paginationChange: [event: { current: number }]
   toDetailList: []
 }
@@ -70,7 +72,6 @@ export const FieldControl = defineComponent({
     /** The page data, with the tables to which the record refers. */
     fa: { type: Object as PropType<PageData>, required: true },
     locked: Boolean,
-    /** The text beside a tick that is set, and beside one that is not. */
     checkText: { type: Array as unknown as PropType<[string, string]>, default: () => ['是', '否'] },
     /** The form has filled in this number: the first digit that the user types replaces it. */
     replaceable: Boolean,
@@ -85,7 +86,7 @@ export const FieldControl = defineComponent({
     clear: () => true,
     ask: (_operation: Operation, ..._given: unknown[]) => true,
     /** For changes in one field of an element of a list, which the `reports` of the type do not cover. */
-    report: (_kind: string, _payload: unknown, _name: string) => true,
+    report: (_work: 'calculate', _list: unknown[], _changedField: string) => true,
   },
 })
 

@@ -12,7 +12,7 @@ test('a field without a colour shows the first card of the chart', () => {
   })
 })
 
-test('the chart has 70 full rows of seven cards, each complete, and found by its colour and by its number', () => {
+test('the chart has 70 full rows of seven complete cards, and no two with the same colour or number', () => {
   expect(colors).toHaveLength(490)
   expect(new Set(colors.map((card) => card.colorCode)).size).toBe(490)
   expect(new Set(colors.map((card) => card.pantoneC)).size).toBe(490)

@@ -101,7 +101,7 @@ test('piece work is paid a quarter of the price, and at least 7.5', () => {
   expect(settlementOf(fa, sold, '').detail.map((line: any) => line.amount)).toEqual([7.5, 20])
 })
 
-test('partners are settled from the last to the first; one whom the server refuses stays on the list', async () => {
+test('partners are settled from the last to the first; one without open items leaves the list, a refused one stays', async () => {
   books = [...of('甲', 10), ...of('丙', 10)]
   const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
   setSave.mockImplementationOnce(storeReceipt).mockResolvedValueOnce(undefined)
@@ -113,12 +113,13 @@ test('partners are settled from the last to the first; one whom the server refus
 
 test('the question names the advances since the last settlement, and the server is told which ones the user has seen', async () => {
   books = of('甲', 3265)
+  const [ADVANCE, SETTLEMENT] = ['自定义', '加工款'] as const
   const received = (_id: string, type: string, dueAmount: number, day: number): Doc => {
     const register_date = chinaTime(2026, 3, day)
     return { _id, type, dueAmount, register_date }
   }
-  paid = [received('c', '自定义', 1500, 9), received('b', '自定义', 500, 8), received('a', '加工款', 10, 7)]
-  paid.push(received('0', '自定义', 70, 6))
+  paid = [received('c', ADVANCE, 1500, 9), received('b', ADVANCE, 500, 8), received('a', SETTLEMENT, 10, 7)]
+  paid.push(received('0', ADVANCE, 70, 6))
   const { settle } = showing([totalOf('甲', 3265)])
   await settle()
   paid = []
@@ -136,59 +137,71 @@ test('when all partners on the list are settled, the next ones are loaded', asyn
 
 const twelve = Array.from({ length: 12 }, (_, at) => at + 1)
 
-test.each<[string, Doc[], Doc, Doc, number[][], Doc[], string]>([
+interface Case {
+  open: Doc[]
+  total: Doc
+  filter?: Doc
+  settledAmounts: number[]
+  totalLeft?: Doc
+  question: string
+}
+
+test.each<[string, Case]>([
   [
     'only what the list has found',
-    [item(40, 1, { names: '春茶' }), item(1000, 1)],
-    totalOf('c1', 40),
-    { names: '春茶' },
-    [[40]],
-    [],
-    '小山茶铺 40元',
+    {
+      open: [item(40, 1, { names: '春茶' }), item(1000, 1)],
+      total: totalOf('c1', 40),
+      filter: { names: '春茶' },
+      settledAmounts: [40],
+      question: '小山茶铺 40元',
+    },
   ],
   [
     'a total with a refund in it',
-    of('甲', 100, -20, 50),
-    totalOf('甲', 130),
-    {},
-    [[100, -20, 50]],
-    [],
-    '甲 150元（小于0的不计入）',
+    {
+      open: of('甲', 100, -20, 50),
+      total: totalOf('甲', 130),
+      settledAmounts: [100, -20, 50],
+      question: '甲 150元（小于0的不计入）',
+    },
   ],
   [
     'ten at a time',
-    of('甲', ...twelve),
-    totalOf('甲', ...twelve),
-    {},
-    [twelve.slice(0, 10)],
-    [totalOf('甲', 11, 12)],
-    '甲 本次10单 55元（未结共12单 78元）',
+    {
+      open: of('甲', ...twelve),
+      total: totalOf('甲', ...twelve),
+      settledAmounts: twelve.slice(0, 10),
+      totalLeft: totalOf('甲', 11, 12),
+      question: '甲 本次10单 55元（未结共12单 78元）',
+    },
   ],
   [
     'a total that has changed since the list was loaded',
-    of('甲', 130, 17),
-    totalOf('甲', 157),
-    {},
-    [[130, 17]],
-    [],
-    '甲 147元（列表上是157元）',
+    {
+      open: of('甲', 130, 17),
+      total: totalOf('甲', 157),
+      settledAmounts: [130, 17],
+      question: '甲 147元（列表上是157元）',
+    },
   ],
   [
     'many deliveries, with a changed total',
-    of('甲', ...twelve),
-    totalOf('甲', 77),
-    {},
-    [twelve.slice(0, 10)],
-    [totalOf('甲', 11, 12)],
-    '甲 本次10单 55元（未结共12单 78元，列表上是77元）',
+    {
+      open: of('甲', ...twelve),
+      total: totalOf('甲', 77),
+      settledAmounts: twelve.slice(0, 10),
+      totalLeft: totalOf('甲', 11, 12),
+      question: '甲 本次10单 55元（未结共12单 78元，列表上是77元）',
+    },
   ],
-])('exactly what the question has named is settled: %s', async (_, open, card, filter, lines, left, named) => {
+])('exactly what the question has named is settled: %s', async (_, { open, total, filter, ...expected }) => {
   books = open
-  const { one, settle } = showing([card], filter)
+  const { one, settle } = showing([total], filter)
   await settle()
-  expect(settled()).toEqual(lines)
-  expect(one.tbData).toMatchObject(left)
-  expect(dialogs.questions[0]).toBe(`${ASKS}\n${named}`)
+  expect(settled()).toEqual([expected.settledAmounts])
+  expect(one.tbData).toMatchObject(expected.totalLeft ? [expected.totalLeft] : [])
+  expect(dialogs.questions[0]).toBe(`${ASKS}\n${expected.question}`)
 })
 
 test('many open deliveries are settled ten at a time, and each question says what is left', async () => {
@@ -235,15 +248,15 @@ test('a settlement whose answer was lost is sent again, without any further deli
 
 test('after a lost answer, a new delivery for the same sum gets a receipt of its own', async () => {
   books = of('甲', 10)
-  const card: Doc = { ...totalOf('甲', 10), endDate: 1 }
-  const { settle } = showing([card])
+  const total: Doc = { ...totalOf('甲', 10), endDate: chinaTime(2026, 3, 1) }
+  const { settle } = showing([total])
   setSave.mockImplementationOnce(async (fa, record) => {
     await storeReceipt(fa, record)
     throw false
   })
   await settle()
-  books = [{ ...of('甲', 10)[0], _id: 'next' }]
-  card.endDate = 2
+  books = [item(10, 2, { _id: 'next', supplier: '甲', supplier_fid: '甲' })]
+  total.endDate = chinaTime(2026, 3, 2)
   await settle()
   expect(books).toEqual([])
 })

@@ -1,4 +1,4 @@
-/** The user shares records: a customer who gets the poster can open them by its link. */
+/** The user shares records: a customer opens them by the link on the poster. Sums are stored in the share itself. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -16,7 +16,7 @@ import type { PageHandle } from '#app/kit/PageHost.vue'
 import { wordsFor } from './share-words.ts'
 
 const WEEK = 7 * 24 * 3600_000
-const LONG_NAME = 13
+const LONGEST_NAME_ON_POSTER = 13
 
 interface Bar {
   $refs: Record<string, any>
@@ -26,12 +26,12 @@ interface Bar {
 export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   // a list can show another table than that of its page
   const tbname: string = (fa.zuvEvt1 && fa.zuvEvt1.datar.tbname) || fa.tbname
-  const rows = [records].flat().map(({ check: _, ...row }) => sharedPart(tbname, row))
+  const rows = [records].flat().map(({ check: _isTicked, ...row }) => sharedPart(tbname, row))
   const isList = Array.isArray(records)
   const { username, images } = da.userInfo
   const { fullname, groupname = '' } = da.groupInfo || {}
   const fullName = nameUnlessSample(fullname)
-  const groupName = fullName && fullName.length <= LONG_NAME ? fullName : groupname
+  const groupName = fullName && fullName.length <= LONGEST_NAME_ON_POSTER ? fullName : groupname
   da.placard = {
     backgroundImage: settings.posterBackground,
     ...wordsFor(isList ? rows : rows[0]!, { ...fa.tb_options!, tbname: headlineOf(fa) }, showsSums(fa)),
@@ -61,8 +61,8 @@ export async function share1(this: Bar, records: Doc | Doc[], fa: PageData) {
   da.placard.codeUrl = linkTo(this.$page.route, share.id)
   await this.$refs.sharepopup.shareFc()
   const isShared = sharedFields(tbname)
-  const withheldSlots = fa.tb_options!.listMode.filter(({ colname }) => colname && !isShared(colname))
-  if (withheldSlots.length) toast(`对方看不到${withheldSlots.map(({ cnColName }) => cnColName).join('、')}`)
+  const withheldColumns = fa.tb_options!.listMode.filter(({ colname }) => colname && !isShared(colname))
+  if (withheldColumns.length) toast(`对方看不到${withheldColumns.map(({ cnColName }) => cnColName).join('、')}`)
 }
 
 const linkTo = (route: string, id: string) =>

@@ -6,7 +6,7 @@ import DateSearch from './Search.vue'
 export default fieldType({
   label: '日历',
   control: DateField,
-  clearable: true,
+  hasClearButton: true,
   reports: { change: 'valueCheck' },
   search: DateSearch,
   condition: between,

@@ -5,7 +5,7 @@ import TextSearch from '../text/Search.vue'
 /** Records hold these dates as texts, and searches find parts of them: "2024-07" finds the whole month. */
 export default fieldType({
   control: DateField,
-  clearable: true,
+  hasClearButton: true,
   reports: { change: 'valueCheck' },
   search: TextSearch,
 })

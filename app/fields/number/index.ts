@@ -9,7 +9,7 @@ const bound = (value: unknown) => (isNumeric(value) ? Number(value) : '')
 
 export default fieldType({
   control: NumberField,
-  clearable: true,
+  hasClearButton: true,
   numeric: true,
   reports: { change: 'calculate', leave: 'valueCheck' },
   search: NumberSearch,

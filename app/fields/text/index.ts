@@ -5,7 +5,7 @@ import TextSearch from './Search.vue'
 export default fieldType({
   label: '文本',
   control: TextField,
-  clearable: true,
+  hasClearButton: true,
   reports: { change: 'calculate', leave: 'valueCheck' },
   search: TextSearch,
 })

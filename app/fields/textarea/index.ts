@@ -5,7 +5,7 @@ import TextareaField from './Field.vue'
 export default fieldType({
   label: '长文本框',
   control: TextareaField,
-  clearable: true,
+  hasClearButton: true,
   reports: { leave: 'valueCheck' },
   search: TextSearch,
 })

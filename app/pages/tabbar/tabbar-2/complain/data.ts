@@ -13,21 +13,21 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-const personFromApp = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
+const anyUser = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
 
 export default {
   // stored complaints have the space at the end of their table's name
   tbname: 'T_complain ',
   mainID: 'uid',
   rights: 'writerAndAdministrator',
-  // a complaint is also sent without a file: Edit.ts demands only a text and a type
+  // the title says that files are required, but a user can send a complaint without: Edit.ts demands only text and type
   upfileTitle: '请上传投诉内容截图或录屏视频(必填)',
   tb_options: {
     tbname: '投诉',
     ...sheet(),
     columns: [
-      col('supplier', '投诉人', 'selSupplier', { ...hiddenAndLocked, ...personFromApp }),
-      col('user', '被投诉人', 'selSupplier', { ...locked, ...personFromApp }),
+      col('supplier', '投诉人', 'selSupplier', { ...hiddenAndLocked, ...anyUser }),
+      col('user', '被投诉人', 'selSupplier', { ...locked, ...anyUser }),
       col('type', '投诉类型', 'radioGroup', {
         defaultVal: '1004',
         items: choices({ 发布不当内容: '1001', 存在侵权: '1002', 冒充他人: '1003', 其它: '1004' }),

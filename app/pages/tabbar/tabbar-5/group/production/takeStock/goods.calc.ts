@@ -67,7 +67,7 @@ function stockOf(row: Doc) {
   return isNumeric(stock) ? stock : undefined
 }
 
-/** Two rows with the same values in these fields are the same article. If the sheet has colours, these count, too. */
+/** Two rows with the same values in these fields are the same article, unless the sheet has colours that differ. */
 const identifyingFields = ['name', 'brand', 'size', 'height', 'unit']
 
 export const keyOf = (goods: Doc, fields = identifyingFields) => fields.map((field) => goods[field] || '').join('-')
@@ -94,9 +94,9 @@ const valuesOfMissingColumns: Doc = { isStatistics: 1, classify: '特种纸', ex
 
 function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: string }): Doc {
   const values = [...identifyingFields, 'color', 'classify', 'remark'].map((field) => [field, cell(row, field)])
-  const bookkeeping = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
+  const emptyFields = ['images', 'files', 'sid', 'lid', 'f_ids', 'vis_d', 'a_ids', 'p_ids', 'register_ip']
   return {
-    ...Object.fromEntries([...values, ...bookkeeping.map((field) => [field, ''])]),
+    ...Object.fromEntries([...values, ...emptyFields.map((field) => [field, ''])]),
     ...(hasColumn([row], 'buyPrice') && { buyPrice: priceOf(cell(row, 'buyPrice')) }),
     unitPrice: priceOf(cell(row, 'unitPrice')),
     isStatistics: isYes(cell(row, 'isStatistics')) ? '1' : '0',
