@@ -1,4 +1,4 @@
-/** A phone that opened the app before an update still asks for its old files, and any of several servers may answer. */
+/** Keeps files of earlier builds: a phone that opened the app before an update still asks any server for them. */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
@@ -44,7 +44,7 @@ function copyWhole(from: string, to: string) {
 function deleteUnused(folder: string, before: number) {
   for (const name of readdirSync(folder)) {
     // another server may have deleted it already
-    const { mtimeMs = before } = statSync(join(folder, name), { throwIfNoEntry: false }) ?? {}
-    if (mtimeMs < before) rmSync(join(folder, name), { force: true })
+    const file = statSync(join(folder, name), { throwIfNoEntry: false })
+    if (file && file.mtimeMs < before) rmSync(join(folder, name), { force: true })
   }
 }

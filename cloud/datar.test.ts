@@ -39,12 +39,12 @@ test.each<[string, object, number]>([
   ['more values than any list of goods has', { contentObj: many(1_100_000, () => 0) }, 413],
   ['an object in place of a table’s name', { tbname: { toString: 1 } }, 400],
   ['a NUL character in a field named toString', { matchObj: { name: { x: [{ toString: '\0' }] } } }, 400],
-])('a request with %s gets the right status', async (_, request, status) => {
+])('a malformed or oversized request is refused, and an unusual one is answered: %s', async (_, request, status) => {
   const reply = await world.post('ZSGC', { tbname: 'T_config', M_action: 'ChaXun', ...request }, token)
   expect(reply.status).toBe(status)
 })
 
-test('a stranger who sends a long request is told to sign in, also if the request has no content-length', async () => {
+test('a stranger may send a short request, but has to sign in for a long one, also without a content-length', async () => {
   const address = await world.server.listen({ port: 0, host: '127.0.0.1' })
   const say = async (name: string, more: number, hasLength: boolean) => {
     const text = JSON.stringify({ tbname: 'T_config', M_action: 'ChaXun', more: 'x'.repeat(more) })

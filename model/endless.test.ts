@@ -16,7 +16,7 @@ test.each<[string, (text: string) => unknown, unknown?]>([
     ['0', 'x'],
     ['1', '..'],
     [' ', 'x'],
-    ['\u0316\u0301', 'x'],
+    ['\u0316\u0301', 'x'], // accents, which `normalize` has to sort
   ]) {
     const text = `1${part!.repeat(4_000_000)}${end}`
     expect(read(text) === (expected ?? text)).toBe(true)

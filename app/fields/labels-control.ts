@@ -1,4 +1,4 @@
-/** `v-labels-control` on a field's title lets screen readers read it with the control. `true`: the value is wrong. */
+/** `v-labels-control="isWrong"` on a field's title: screen readers read it with the control, and say if it is wrong. */
 import type { Directive } from 'vue'
 
 const titles = new WeakSet<Element>()
@@ -13,7 +13,7 @@ export const labelsControl: Directive<HTMLElement, boolean | undefined> = {
   updated: (title, { value }) => nameControls(title, value),
 }
 
-const texts = 'input, textarea'
+const textBoxes = 'input, textarea'
 const groups = '[role=radiogroup], .van-checkbox-group'
 const ticks = '[role=switch], .field-tick'
 /** Buttons with the chosen value: screen readers read the title, and then the value. */
@@ -24,14 +24,14 @@ function nameControls(title: HTMLElement, isRefused = false) {
     [...title.parentElement!.querySelectorAll<HTMLElement>(which)].filter((control) => titleOf(control) === title)
   const nameBy = (control: Element, ...names: string[]) => control.setAttribute('aria-labelledby', names.join(' '))
 
-  for (const text of within(texts)) {
-    nameBy(text, title.id)
+  for (const textBox of within(textBoxes)) {
+    nameBy(textBox, title.id)
     // a user who moves by keys skips locked fields, where he would not see the focus
-    text.tabIndex = (text as HTMLInputElement).readOnly ? -1 : 0
-    const refusal = text.closest('.van-field')?.querySelector('.van-field__error-message')
-    text.setAttribute('aria-invalid', String(isRefused || Boolean(refusal)))
+    textBox.tabIndex = (textBox as HTMLInputElement).readOnly ? -1 : 0
+    const refusal = textBox.closest('.van-field')?.querySelector('.van-field__error-message')
+    textBox.setAttribute('aria-invalid', String(isRefused || Boolean(refusal)))
     if (refusal) refusal.id = `${title.id}-refusal`
-    text.setAttribute('aria-describedby', refusal?.id ?? '')
+    textBox.setAttribute('aria-describedby', refusal?.id ?? '')
   }
   for (const group of within(groups)) {
     if (!group.getAttribute('role')) group.setAttribute('role', 'group')
@@ -46,7 +46,7 @@ function nameControls(title: HTMLElement, isRefused = false) {
 
 /** `v-called="name"`: screen readers call a field by this name if it has no title on the screen. */
 export const called: Directive<HTMLElement, string> = (field, { value }) =>
-  field.querySelector(texts)?.setAttribute('aria-label', value)
+  field.querySelector(textBoxes)?.setAttribute('aria-label', value)
 
 /** The nearest title, since fields can contain other fields with titles. */
 function titleOf(control: Element): Element | undefined {

@@ -20,7 +20,8 @@ export function canBeTyped(column: Column) {
 /** Returns undefined if the column cannot hold the typed or pasted text. */
 export function valueOf(text: string, column: Column) {
   const { value } = readingOf(column)
-  return text === '' ? value && '' : value?.(text, column)
+  if (!value) return undefined
+  return text === '' ? '' : value(text, column)
 }
 
 /** How many letters the field takes; undefined without a limit. A stored text that is longer stays whole. */

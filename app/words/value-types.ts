@@ -1,8 +1,8 @@
-/** Types of values and their checks. A user can choose them in the settings of a column, but only to try them out. */
+/** Types of values that a user can try out in the settings of a column. Sheets find 编码(AA01) by its name. */
 
 export interface ValueCheck {
   CnName: string
-  /** The call of the check, exactly as column settings store it, down to its spaces. */
+  /** The call of the check, as spreadsheets run it from stored column settings. Its spaces must stay. */
   fun: string
   /** The labels of several inputs, the example in a single one, or false for a check without any. */
   parameter?: string[] | string | false
@@ -59,7 +59,7 @@ const TYPES: ValueType[] = [
   { name: '其它编码', value: OTHER, funs: [{ CnName: '其它编码', fun: OTHER }] },
 ]
 
-/** Returns a copy, since the designer changes it. */
+/** Returns a copy, which the caller may change. */
 export const valueTypes = (): ValueType[] =>
   TYPES.map((type) => ({ ...type, funs: type.funs.map((check) => ({ ...check })) }))
 

@@ -46,7 +46,7 @@ test('a user who corrects or deletes a delivery from before a stock-taking reads
   const form = office.new(about('甲', { detail: [line({ _id }, 50)] }))
   await office.save(OUT, form)
   turnClock(now() + DAY)
-  // this user only changes the price: the server ignores that his request claims a count
+  // only the price changes: the server ignores the time of a stock-taking that the request claims
   await count({ unitPrice: 3, counted_time: 9e15 })
   form.record.detail[0].quantity = 52
   expect((await office.save(OUT, form)).messages).toEqual([])
@@ -58,7 +58,6 @@ test('a user who corrects or deletes a delivery from before a stock-taking reads
   expect((await office.save(OUT, form)).messages).toEqual(countNote(48, -2))
   expect((await office.save(OUT, form)).messages).toEqual([])
   turnClock(now() + DAY)
-  // a delivery that was entered after the count can be deleted without a warning
   const laterDelivery = office.new(about('乙', { detail: [line({ _id }, 1)] }))
   await office.save(OUT, laterDelivery)
   expect((await office.remove(OUT, laterDelivery.record._id)).messages).toEqual([])

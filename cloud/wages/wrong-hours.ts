@@ -5,9 +5,9 @@ import type { Doc } from '#model/request.ts'
 /** On a few days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
-/** An attendance sheet judges all days by the hours that a shift has today. */
+/** When a shift gets other hours, its earlier days look wrong: an attendance sheet judges all by the new hours. */
 export function wrongHours(lines: { line: Doc; shiftsOfPosition: Doc[] }[]): string[] {
-  /** For each shift and day of the month: how many people came late or left early, minus how many did not. */
+  /** For each shift and day of the month: how many people were late, left early or were absent, minus the others. */
   const misfits = new Map<string, number[]>()
   for (const { line, shiftsOfPosition } of lines) {
     const shifts = shiftsOfPosition.length

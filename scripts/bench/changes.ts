@@ -1,4 +1,4 @@
-/** How many changes of goods go through in a second, and how large the database's log is after many changes. */
+/** How many changes of goods go through in a second, and how large the database's write-ahead log is after many. */
 import { randomBytes } from 'node:crypto'
 import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'
@@ -29,7 +29,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   }
 
   const change = await prepareChange('T_Product', () => '备注'.repeat(100), { unitPrice: 3 })
-  await rate(RECORDS, 1, change)
+  await rate(RECORDS, 1, change) // warms up
   const [alone, together] = [await rate(CHANGES / 3, 1, change), await rate(CHANGES, CLIENTS, change)]
 
   const long = () => randomBytes(5_000).toString('hex')

@@ -30,8 +30,8 @@ export function fillDefaults(record: Doc, columns: Column[]) {
 
 /** Puts defaults into emptied fields that need a value, but not while the user types there. Returns whether it did. */
 export function refill(record: Doc, columns: Column[], focused = '') {
-  const isMissing = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
-  const emptied = columns.filter(({ id, refills }) => refills && id !== focused && isMissing(record[id]))
+  const isEmptyOrZero = (value: unknown) => isNothing(value) || (isNumeric(value) && toNumber(value) === 0)
+  const emptied = columns.filter(({ id, refills }) => refills && id !== focused && isEmptyOrZero(record[id]))
   for (const { id, defaultVal } of emptied) record[id] = defaultVal
   return emptied.length > 0
 }
@@ -64,10 +64,9 @@ export const changes = (record: Doc, loaded: Doc): Doc =>
 export interface Form {
   fa: PageData
   generated: Doc
-  runningUploads?: number
 }
 
-/** Whether the user has typed something; numbers and sums that the form fills in do not count. */
+/** Whether the user has typed something that he could lose. Numbers and sums that the form fills in do not count. */
 export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): boolean {
   const changedFields = changes(record, before)
   return columnsOf(fa).some(
@@ -75,13 +74,13 @@ export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): bool
   )
 }
 
-/** Puts the record that a line names, such as a delivered line, into it from `quote`, and its goods from `quote1`. */
-export function joinLines({ quote = [], quote1 = [], ...record }: Doc): Doc {
+/** The lines of a loaded record hold ids: puts the records in their place, such as delivered lines with their goods. */
+export function joinLines({ quote: referredRecords = [], quote1: goods = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
   for (const line of record.detail ?? []) {
-    const referred = find(quote, line.productId)
+    const referred = find(referredRecords, line.productId)
     if (!referred) continue
-    referred.productId = find(quote1, referred.productId) ?? referred.productId
+    referred.productId = find(goods, referred.productId) ?? referred.productId
     if (referred.productId === undefined) delete referred.productId
     line.productId = withArticleAsSold(referred)
   }

@@ -119,7 +119,10 @@ export interface LateAnswer {
 }
 
 /** Asks whether a save whose answer got lost is stored. Returns nothing if it is not, or if no answer got lost. */
-export async function askForLastSave(form: Form, record: Doc): Promise<LateAnswer | undefined> {
+export async function askForLastSave(
+  form: Form & { runningUploads?: number },
+  record: Doc,
+): Promise<LateAnswer | undefined> {
   const lastSave = unansweredSave(record)
   if (!lastSave) return undefined
   // the server answers only the user who has sent the save

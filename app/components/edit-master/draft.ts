@@ -20,7 +20,7 @@ import { describeRecords } from '#app/common/record/describe.ts'
 export const handsRecordBack = (opid: string) => Boolean(modeOf(opid).passesTo)
 
 /** Whether the user finds his draft when he opens the form again: not if he picked its lines on the page before. */
-export const isRestorable = ({ fa, begunWith }: Editor) => !begunWith.length && !handsRecordBack(fa.opid)
+export const isRestorable = ({ fa, filledBefore }: Editor) => !filledBefore.length && !handsRecordBack(fa.opid)
 
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   uid: string

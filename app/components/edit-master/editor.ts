@@ -22,7 +22,7 @@ export const editorState = (life: Life) => ({
   /** The user who fills in the form. When it closes, another one may have signed in. */
   writer: '',
   /** Fields of a new record that the user has filled on the page before: leaving the form would lose them. */
-  begunWith: [] as string[],
+  filledBefore: [] as string[],
 
   /** "left": the record is still being saved, and the user no longer waits for it. He cannot type then either. */
   phase: 'typing' as 'typing' | 'saving' | 'left',

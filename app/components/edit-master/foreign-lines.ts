@@ -5,7 +5,7 @@ import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
 /** The user has changed the partner: tells him which lines settle another partner's debts, and cannot be saved. */
-export function tellForeignLines({ fa, myCol: record }: Editor) {
+export function tellLinesOfOtherPartners({ fa, myCol: record }: Editor) {
   const field = partnerField(columnsOf(fa), fa.quote?.tb_options?.columns)
   if (!field || !record[field]) return
   const places = linesOf(record).flatMap(({ productId: item }, at) =>

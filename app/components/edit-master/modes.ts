@@ -100,7 +100,7 @@ function pieceWork(editor: Editor) {
   const pickedLines: Doc[] = [da.tempData || []].flat()
   da.tempData = ''
   record.detail = pickedLines.map((line) => pieceRate(line, deepCopy(template)))
-  if (pickedLines.length) editor.begunWith = ['detail']
+  if (pickedLines.length) editor.filledBefore = ['detail']
   return record
 }
 

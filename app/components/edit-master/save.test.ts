@@ -189,8 +189,8 @@ test.each([
   ['is stored all the same if the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
 ])(
   'the user corrects a save that got no answer, saves again and closes the form: his correction %s',
-  async (_, opid, begunWith, sends) => {
-    const { record, form, reply } = formWithLostAnswer('采够部', { begunWith, $life: { ended: true } })
+  async (_, opid, filledBefore, sends) => {
+    const { record, form, reply } = formWithLostAnswer('采够部', { filledBefore, $life: { ended: true } })
     form.fa.opid = opid
     const saved = saveRecord(form, '', record)
     reply(arrived)

@@ -20,7 +20,7 @@ import { keepChoice } from './selection.ts'
 
 const MOST_ROWS = 500 // that one request brings or counts
 
-/** The first load of a page. `opid` is the option in its address, such as `id`. Returns true unless it fails. */
+/** Loads rows when the page opens. `opid` is the option in its address, such as `id`. Returns true unless it fails. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const thisLoad = ++list.newestLoad
@@ -158,7 +158,7 @@ export async function showPage(list: List, page: number) {
   else if (list.failed) list.fa.page = lastPage(list.end, list.fa.pageSize)
 }
 
-/** The user has typed this text or, if there is a `mode`, changed the filter form: then the text is empty. */
+/** The user has typed `text` into the search box. With a `mode` he has changed the filter form instead. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
   if (isFriendList(list)) {

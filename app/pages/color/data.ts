@@ -15,7 +15,7 @@ const columns = [
   ...bookkeeping({ ...withoutLinks, images: false, files: false }),
 ]
 
-/** Colours with their codes for screens and printers. Only the drawer of the administrator's profile leads here. */
+/** A colour chart that only the administrator opens. Forms offer the one of `color-picker/colors.ts` instead. */
 export default {
   tbname: 'T_color',
   rights: 'members',

@@ -35,8 +35,8 @@ function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!describesPeople) return closed
   const openedByOthers = closed.filter(({ openedBy }) => openedBy.length)
-  const hidden = closed.filter(({ openedBy }) => !openedBy.length).flatMap(({ fields }) => fields)
-  const shown = [...describedFields(tbname)].filter((field) => !hidden.includes(field))
+  const openedByNone = closed.filter(({ openedBy }) => !openedBy.length).flatMap(({ fields }) => fields)
+  const shown = [...describedFields(tbname)].filter((field) => !openedByNone.includes(field))
   return [...openedByOthers, { allExcept: shown, openedBy: [] }]
 }
 
@@ -46,5 +46,5 @@ const openers = new Set(
   ),
 )
 
-/** Whether a position that names this table shows its holder fields that are closed to colleagues. */
+/** Whether a user whose position names this table sees fields that are closed to his colleagues. */
 export const opensClosedFields = (tbname: string) => openers.has(tbname)

@@ -11,7 +11,7 @@ const columns = withoutDefaults([
   ...bookkeeping(withoutLinks),
 ])
 
-/** Gives the page 检查更新 its title. No page reads the records: phones find new versions in `T_edition`. */
+/** The page 检查更新 takes its title from here. No page reads the records: phones find new versions in `T_edition`. */
 export default {
   tbname: 'T_update',
   rights: 'administrator',
