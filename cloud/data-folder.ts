@@ -11,7 +11,7 @@ export function requireWritableFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
     mkdirSync(dataFolder, { recursive: true })
     for (const name of ['', 'app', 'files', `files/${monthFolder()}`]) {
       folder = join(dataFolder, name)
-      if (existsSync(folder)) rmdirSync(mkdtempSync(join(folder, 'open-')))
+      if (existsSync(folder)) rmdirSync(mkdtempSync(join(folder, 'trial-')))
     }
   } catch (error) {
     // on a full disk the server starts all the same: people can still read and delete

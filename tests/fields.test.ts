@@ -179,6 +179,7 @@ test('a form stays locked until its save is answered, also when its user stops w
   await name().fill('林中雨')
   await office.mine.command('保存')
   await office.mine.stopWaiting()
+  // the locked field takes no tap
   await name()
     .tap({ timeout: 2000 })
     .catch(() => {})

@@ -26,7 +26,7 @@ test('a founder’s departments survive a restart of the server, and other users
   await save()
   await expect.poll(titles).toContain('青木工坊')
 
-  // the restarted app opens the new company
+  // the user reloads the page, and then starts the app anew: it opens the new company
   await page.reload()
   await page.goto('/')
   await page.getByRole('tab', { name: '工作台' }).click()

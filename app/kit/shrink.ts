@@ -30,7 +30,7 @@ async function shrinkOne(file: File): Promise<File> {
   return keepsType && smaller.size >= file.size ? withFittingName(file, file.name) : smaller
 }
 
-/** Undefined if the browser cannot read the picture, as iOS before 15. */
+/** Undefined if the browser cannot read the picture, and for every picture on iOS before 15. */
 const read = async (file: File) =>
   typeof createImageBitmap === 'function' ? createImageBitmap(file).catch(() => undefined) : undefined
 
@@ -43,7 +43,7 @@ function drawOnCanvas(picture: ImageBitmap, width: number, height: number): HTML
   return canvas
 }
 
-/** A small copy is enough to find out whether a picture has transparent parts. */
+/** A small copy is enough to find transparent parts. Each pixel has four numbers: the last one is its opacity. */
 const SAMPLE_SIDE = 64
 
 const isSeeThrough = (picture: ImageBitmap) =>

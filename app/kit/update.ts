@@ -14,7 +14,7 @@ const reasons: Record<string, string> = { FOREIGN: '安装包不是本应用的�
 export function installPackage(address: string, progress: (percent: number) => void): Installation {
   const stopHearing = onPhone('Update', 'progress', ({ percent }) => progress(percent))
   let endWaiting = () => {}
-  // without a network the phone reports the end only after a long time
+  // without a network the phone reports only much later that it has stopped the download
   const stopped = new Promise<void>((resolve) => (endWaiting = resolve))
   const failed = ({ code }: { code: string }) => {
     if (code !== STOPPED) throw new Error(reasons[code] ?? '下载失败，请检查网络！')

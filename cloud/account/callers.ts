@@ -60,10 +60,9 @@ export class Callers {
   }
 
   #drop(uid: string) {
+    if (!uid) return this.#remembered.clear()
     // a token begins with the user's id
-    for (const token of uid ? [...this.#remembered.keys()] : [])
-      if (token.startsWith(`${uid}.`)) this.#remembered.delete(token)
-    if (!uid) this.#remembered.clear()
+    for (const token of this.#remembered.keys()) if (token.startsWith(`${uid}.`)) this.#remembered.delete(token)
   }
 
   async #load(token: string): Promise<Caller> {

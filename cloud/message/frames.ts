@@ -1,4 +1,4 @@
-/** The short texts that devices send through the socket, and what the server does with them. */
+/** The short texts on the socket: a device asks whether it is still connected, or has another device print. */
 import { PING, readFrame, MESSAGE_ARRIVED, writeNotice } from '#model/socket.ts'
 import { mayPrint } from '#cloud/access/rules/orders.ts'
 import type { Callers } from '#cloud/account/callers.ts'
@@ -11,14 +11,13 @@ interface Sender {
   connection: Connection
 }
 
-/** Tells the receiver's devices of a message. Once one of them has got the notice, its sender gets a receipt. */
-export const noticeOfMessage = (sender: string, receiver: string, message: string): Notice => ({
+/** Tells the receiver's devices of a chat message. Once one of them has got this notice, the writer gets a receipt. */
+export const noticeOfMessage = (sender: string, receiver: string, messageId: string): Notice => ({
   to: { uid: receiver },
-  text: writeNotice(sender, '', message),
-  receipt: { to: { uid: sender }, text: [MESSAGE_ARRIVED, message, receiver].join('_') },
+  text: writeNotice(sender, '', messageId),
+  receipt: { to: { uid: sender }, text: [MESSAGE_ARRIVED, messageId, receiver].join('_') },
 })
 
-/** A device may ask whether it is still connected, or have another one print. Any other text is ignored. */
 export async function handleFrame({ db, callers, connection }: Sender, text: string) {
   if (text === PING) return connection.send(PING)
   const { receiver: to, payload = '' } = readFrame(text) ?? {}

@@ -17,20 +17,23 @@ export async function payLinesOfMonth(db: Database, gid: string, time: number, w
   return sids.length ? find(db, payRunTable.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
 }
 
-/** Tells the user if the month's pay run is stored already, or if the work is paid with a later month than its own. */
+/** Tells the user if the month's pay run is stored already, or if work is paid with another month than its own. */
 export async function noteMonthOfPay(
   tx: Database,
   voucher: Voucher,
   recordAfter: Doc,
   recordBefore: Doc = {},
 ): Promise<string[]> {
-  const paid = (one: Doc) => [toNumber(worthOf(one)), toNumber(worthOf(one)) && one[partnerOf(voucher)]].join()
-  const isPaidAnew = paid(recordAfter) !== paid(recordBefore)
-  if (!voucher.isPieceWork || !(isPaidAnew || recordAfter.up_time !== recordBefore.up_time)) return []
+  const worthAndWorker = (one: Doc) => {
+    const worth = toNumber(worthOf(one))
+    return worth && [worth, one[partnerOf(voucher)]].join()
+  }
+  const changesPay = worthAndWorker(recordAfter) !== worthAndWorker(recordBefore)
+  if (!voucher.isPieceWork || !(changesPay || recordAfter.up_time !== recordBefore.up_time)) return []
   const [entered, worked] = [recordAfter.register_date, recordAfter.up_time].map(
     (day) => formatDate(day, 'YYYY-MM').data,
   )
-  if (isPaidAnew && (await payRunsForWork(tx, recordAfter)).length)
+  if (changesPay && (await payRunsForWork(tx, recordAfter)).length)
     return [`${entered}的工资已结算，本次改动没有计入工资，请核对`]
   return entered === worked || !toNumber(worthOf(recordAfter)) ? [] : [`${worked}的记工计入${entered}的工资`]
 }

@@ -18,11 +18,11 @@ export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
   const earlier = new Map(oldEntries.map((one) => [one._id, one]))
   const hasPromotedHimself = (one: Entry) => {
     const oldEntry = earlier.get(one._id)
-    // a user who puts himself into a colleague's record would read what the colleague earns, also in the same position
+    // the record was not his before: if it was a colleague's, he would read his pay, even if both have one position
     if (!oldEntry) return true
-    const decides = one === decidingNow.get(one.gid) && one.isEmployed
-    // his position is another one now: this record was changed, or it decides in place of another record of his
-    return one.position !== decidingBefore.get(one.gid)!.position && (one.position !== oldEntry.position || decides)
+    if (one.position === decidingBefore.get(one.gid)!.position) return false
+    // this record names another position now, or it decides in place of another record of his
+    return one.position !== oldEntry.position || (one === decidingNow.get(one.gid) && one.isEmployed)
   }
   if (newEntries.some(hasPromotedHimself)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)
   return reply
@@ -64,7 +64,7 @@ const givesMore = (after: Doc, before: Doc) =>
   places.some(({ data }) => {
     const [newRights, oldRights] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
-      // all users may look at the staff, but see its papers only if their position names the table
+      // all users may look at the staff, but see a colleague's address or files only if their position names the table
       const seesAll = opensClosedFields(data.tbname) && positionOpens(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })

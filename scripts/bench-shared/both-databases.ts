@@ -1,4 +1,4 @@
-/** Runs a benchmark on a server with the trial company: with the embedded database, then with the one in DATABASE_URL. */
+/** Runs a benchmark with the trial company, first on the embedded database, then on the one that DATABASE_URL names. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -16,9 +16,9 @@ export interface Bench {
   isEmbedded: boolean
   db: Database
   settings: Settings
-  /** Returns the token of a new user, who may store more than the trial account. */
+  /** Returns the token of a new user: the trial account may store too little for a benchmark. */
   signIn: (uid: string) => Promise<string>
-  /** Starts a server and returns its port. `change` may add routes first; `watched` notes the queries to `db`. */
+  /** Starts a server and returns its port. `change` may add routes first; `watched` is `db`, wrapped to note queries. */
   listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>
 }
 

@@ -21,7 +21,11 @@ const requests: Record<string, Partial<Datar>> = {
     pageSize: 10,
   },
   'the count of open records': { M_action: 'ChaXunCount', matchObj: { ...company, ...OPEN }, page: 1, pageSize: 500 },
-  'a search': { matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } }, page: 1, pageSize: 10 },
+  'a search that finds nothing': {
+    matchObj: { ...company, supplier: { $regex: '客户 99', $options: '$i' } },
+    page: 1,
+    pageSize: 10,
+  },
   'ten records with their goods': {
     matchObj: company,
     lookupObj: { from: 'T_outProduct', localField: 'productId', foreignField: '_id', as: 'quote' },

@@ -1,4 +1,4 @@
-/** A user who is signed in to a running server, and sends it what the app would send. */
+/** Tests and scripts sign in to a running server as a user, and send it what the app would send. */
 import { FILES } from '#model/files.ts'
 import type { Datar, Doc, ZsgcData, ZsgcResult } from '#model/request.ts'
 
@@ -39,12 +39,12 @@ const call = <Answer>(address: string, name: string, body: object, token = '') =
 
 async function post<Answer>(url: string, type: string, body: BodyInit, token: string): Promise<Answer> {
   const headers = { 'content-type': type, ...(token && { authorization: `Bearer ${token}` }) }
-  const noAnswer = () => {
+  const reportNoServer = () => {
     throw new Error(`No server answers at ${new URL(url).origin}: start it with "npm start", or name one in SERVER.`)
   }
-  const reply = await fetch(url, { method: 'POST', headers, body }).catch(noAnswer)
+  const reply = await fetch(url, { method: 'POST', headers, body }).catch(reportNoServer)
   // a server that ends may break off its answer
-  const answer = await reply.json().catch(reply.ok ? noAnswer : () => ({}))
+  const answer = await reply.json().catch(reply.ok ? reportNoServer : () => ({}))
   if (!reply.ok) throw new Error(`${new URL(url).pathname}: ${answer.msg || reply.status}`)
   return answer
 }

@@ -1,4 +1,4 @@
-/** Loads the record for a form, by the option with which its page was opened. */
+/** Loads the record for a form, by the option with which its page was opened: `opid` is its name, `optionid` its value. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -17,6 +17,7 @@ export async function openRecord(
   rights?: Promise<unknown>,
 ): Promise<Doc | undefined> {
   const { fa } = editor
+  // checks run again, even if another form, which the user has left, is still being saved
   da.myif = 1
   prepareColumns(fa)
   // the user picks a record for another page, and may enter a new one here

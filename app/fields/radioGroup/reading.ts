@@ -7,7 +7,7 @@ import type { Reading } from '../words.ts'
 export const choiceText = (value: unknown, column: Column) =>
   choicesOf(column).find(({ _id }) => String(_id) === String(value))?.name ?? words(value)
 
-/** Finds records with a choice whose name contains the text. They hold its id as a text or as a number. */
+/** The filter of a search for choices by a part of their name. Records hold the id as a text or as a number. */
 export const choicesWith = (text: string, column: Column) => {
   const wanted = text.toLowerCase()
   const ids = choicesOf(column).flatMap(({ name, _id }) => (name.toLowerCase().includes(wanted) ? [_id] : []))

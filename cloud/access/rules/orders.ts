@@ -19,7 +19,7 @@ export async function mayPrint(db: Database, me: Caller, { jobId, ...terminal }:
 }
 
 /** The order in a message that waits for a switched-off terminal. Its text begins with the print job's id and a €. */
-export const orderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
+export const printOrderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
   jobId: String(content).split('€')[0],
   userID: receiptUsid,
   terminal: receipName,

@@ -11,13 +11,12 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Piece work: which delivered goods a worker has made, and what he is paid for them. */
+/** Piece work: each line (`T_workDetail`) pays a worker for delivered goods that he has made (`T_outDetail`). */
 export default {
   findType: 'SeDetail', // no code reads it
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,
-  // a visitor with a link does not see what the worker is paid
   hiddenFromVisitors: ['unitPrice', 'amount', 'discount', 'dueAmount'],
   tb_options: {
     tbname: '记工',
