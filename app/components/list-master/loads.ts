@@ -24,7 +24,7 @@ const MOST_ROWS = 500 // that one request brings or counts
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const thisLoad = ++list.newestLoad
-  const { load, insteadOfAddButton, about, keepsTicksInSearch = false } = modeOf(opid)
+  const { load, insteadOfAddButton, tableOfRecord, keepsTicksInSearch = false } = modeOf(opid)
   if (da.groupInfo && da.groupInfo._id) da.gid = da.groupInfo._id
   const ids = fa.headArr ? fa.headArr[1] : []
   for (const slot of fa.tb_options?.listMode ?? []) slot.ind = ids.indexOf(slot.colname)
@@ -53,7 +53,7 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
   const { datar } = fa.zuvEvt1
   const isShown = await showRowsFrom(list, fa.zuvEvt1, 0, datar.pageSize)
   // the address may name a record in another of the user's companies: then the page opens anew there
-  const recordTable = isShown && !list.tbData.length && about?.(list)
+  const recordTable = isShown && !list.tbData.length && tableOfRecord?.(list)
   if (recordTable && (await goToCompanyOfRecord(list, recordTable, optionid).catch(() => false)))
     await list.$page.leave(() => redirectTo(writeAddress(list.$page)))
   return true
@@ -102,7 +102,7 @@ function setEnd(list: List, end: number, isLast: boolean) {
 
 function showFailure(list: List, reason: unknown) {
   list.failed = true
-  list.isLoad = 'more'
+  list.isLoad = 'more' // the user can try again
   if (reason) console.error(reason)
 }
 

@@ -28,7 +28,7 @@ interface Mode {
   /** The request for the rows, unless the page hands them in. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
   /** If all rows belong to one record, whose id is in the address: returns the table of that record. */
-  about?: (list: List) => string | undefined
+  tableOfRecord?: (list: List) => string | undefined
   insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */
   tap?: (list: List, row: Doc) => void
@@ -171,7 +171,7 @@ const modes: Record<string, Mode> = {
   supplierId: {
     load: ({ fa }, supplier_fid) => query(fa.quote.tbname, { ...OPEN, supplier_fid, ...ofActiveCompany() }),
     due: 'dueAmount',
-    about: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
+    tableOfRecord: ({ fa }) => fa.tb_options!.columns.find(({ id }) => id === 'supplier')?.selTbname,
     insteadOfAddButton: '请选择',
     tap: tickToBook,
     longPress: tickToBook,
@@ -197,7 +197,7 @@ const modes: Record<string, Mode> = {
   // the stored lines of one record
   ListSid: {
     load: ({ fa }, sid) => linesWithGoods(fa, { sid, ...ofActiveCompany() }),
-    about: ({ fa, $page }) => decidingTable(fa, $page.route),
+    tableOfRecord: ({ fa, $page }) => decidingTable(fa, $page.route),
     insteadOfAddButton: '请选择',
     tap: () => toast('没有更多明细了'),
     longPress: () => {},
