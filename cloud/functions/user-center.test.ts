@@ -1,10 +1,13 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { DAY, now, startOfChinaDay, turnClock } from '#model/clock.ts'
-import { CAN_BE_RESTORED, PROOF_KEY, REFUSED, SIGNED_IN, WRONG_CODE } from '#model/sign-in.ts'
+import { PROOF_KEY } from '#model/sign-in.ts'
 import { ATTEMPTS, countTry } from '#cloud/account/attempts.ts'
 import { CODE_COUNTS } from '#cloud/account/code.ts'
 import { find, insert, remove } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
+
+/** Not imported: apps that are already installed on phones know these numbers. */
+const [SIGNED_IN, REFUSED, WRONG_CODE, CAN_BE_RESTORED] = [0, 1, 2, 3]
 
 let world: Awaited<ReturnType<typeof testServer>>
 beforeAll(async () => {
