@@ -24,18 +24,18 @@ export interface Member {
 export function rightsOf(
   { isCreator, matrix }: Member,
   tbname: string,
-  { closedToStaff }: Pick<TableData, 'closedToStaff'> = {},
+  { closedWithoutRight }: Pick<TableData, 'closedWithoutRight'> = {},
 ): Rights & { configured: boolean } {
   if (isCreator) return { ...ALL_RIGHTS, configured: true }
   const entry = Array.isArray(matrix) ? matrix.find((one) => one?.tbname === tbname) : undefined
   return entry?.permission
     ? { ...NO_RIGHTS, ...entry.permission, configured: true }
-    : { ...(closedToStaff ? NO_RIGHTS : LOOK_ONLY), configured: false }
+    : { ...(closedWithoutRight ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
 /** Whether the member's position allows him anything in the table: only then he sees its closed fields. */
 export function positionOpens(member: Member, tbname: string): boolean {
-  const rights = rightsOf(member, tbname, { closedToStaff: true })
+  const rights = rightsOf(member, tbname, { closedWithoutRight: true })
   return RIGHTS.some((right) => rights[right])
 }
 

@@ -146,7 +146,7 @@ export interface TableData extends PageSettings {
    */
   rights?: Deciders
   /** Users may not even look at the table, unless their position names it. */
-  closedToStaff?: boolean
+  closedWithoutRight?: boolean
   /** The trial account can't read or store such records, since anybody can sign in to it. */
   closedToTrial?: boolean
   /** The server deletes no company with such records. The refusal says this, with their number for the N. */

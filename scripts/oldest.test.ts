@@ -4,7 +4,7 @@ import { parse, type Node } from 'acorn'
 import { expect, test } from 'vitest'
 
 const ASSETS = 'dist/app/assets'
-/** Syntax that came to Chrome after 79, or to Safari after 14. The parser can only refuse all syntax of a year. */
+/** Syntax that came to Chrome after 79, or to Safari after 14. A lower `ecmaVersion` would refuse more than that. */
 const isUnknown: Record<string, (node: any) => boolean> = {
   ChainExpression: () => true,
   LogicalExpression: ({ operator }) => operator === '??',

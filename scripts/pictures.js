@@ -13,7 +13,7 @@ const target = join(import.meta.dirname, '..')
 const within = (folder, drawings) =>
   Object.fromEntries(Object.entries(drawings).map(([file, drawing]) => [join(folder, file), drawing]))
 
-const flat = within('app/static', {
+const withFewColours = within('app/static', {
   ...Object.fromEntries(
     Object.entries(fileTypes).flatMap(([color, labels]) =>
       labels.map((label) => [`filepng/${label}.png`, drawFileType(label, color)]),
@@ -22,7 +22,7 @@ const flat = within('app/static', {
   'unknofiles.png': drawFileType('?', '#a6abb3'),
 })
 const drawings = {
-  ...flat,
+  ...withFewColours,
   ...within('app/static', scenes),
   ...within('phone/own', homeScreens),
 }
@@ -34,9 +34,9 @@ const browser = await chromium.launch({
 const page = await browser.newPage()
 let total = 0
 for (const [file, drawing] of Object.entries(drawings)) {
-  const picture = await page.evaluate(paint, { drawing, photo: file.endsWith('.jpg') })
+  const picture = await page.evaluate(paint, { drawing, asJpeg: file.endsWith('.jpg') })
   const bytes = Buffer.from(picture.bytes, 'base64')
-  const colours = file in flat ? 48 : 160
+  const colours = file in withFewColours ? 48 : 160
   const content = file.endsWith('.jpg') ? bytes : encodePng({ ...picture, data: bytes }, colours)
   mkdirSync(dirname(join(target, file)), { recursive: true })
   writeFileSync(join(target, file), content)
@@ -45,8 +45,7 @@ for (const [file, drawing] of Object.entries(drawings)) {
 await browser.close()
 console.log(`${Object.keys(drawings).length} pictures, ${Math.round(total / 1024)} kB`)
 
-/** Runs in the browser, and returns a photo as a JPEG, and other pictures as plain pixels. */
-async function paint({ drawing, photo }) {
+async function paint({ drawing, asJpeg }) {
   const image = new Image()
   image.src = 'data:image/svg+xml,' + encodeURIComponent(drawing)
   await image.decode()
@@ -54,7 +53,7 @@ async function paint({ drawing, photo }) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')
   context.drawImage(image, 0, 0)
-  if (photo) return { width, height, bytes: canvas.toDataURL('image/jpeg', 0.8).split(',')[1] }
+  if (asJpeg) return { width, height, bytes: canvas.toDataURL('image/jpeg', 0.8).split(',')[1] }
   let text = ''
   const { data } = context.getImageData(0, 0, width, height)
   for (let i = 0; i < data.length; i += 8192) text += String.fromCharCode(...data.subarray(i, i + 8192))

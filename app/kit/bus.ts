@@ -1,4 +1,4 @@
-/** Events for the whole app. Handlers run at once, in the order in which they were added. They share the payload. */
+/** Events for the whole app. Handlers run at once, in the order in which they were added, with the same payload. */
 type Handler = (payload: any) => void
 
 const handlers = new Map<string, Handler[]>()

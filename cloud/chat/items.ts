@@ -1,4 +1,4 @@
-/** A chat log grows without end, so each of its messages is a row of its own. */
+/** A chat log grows without end, so its messages are rows of another table, where the phone also finds older ones. */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
@@ -12,7 +12,7 @@ const LONGEST = 20_000
 export const endlessFields = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
-/** Puts the newest items into records. A request may have forged an `_id`: so only the user's own items are read. */
+/** Puts the newest items into records, but only the user's own: `projectObj` can put another record's id into `_id`. */
 export async function withNewestItems(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
   for (const [field, items] of endlessFields(tbname)) {
     const records = (answer.data ?? []).filter((record) => record._id && field in record)

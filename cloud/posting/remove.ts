@@ -1,4 +1,4 @@
-/** Deletes a voucher with its lines, and moves stock, debts and balances back. */
+/** Deletes a voucher with its lines, and moves stock, debts and balances back. The user reads the returned notes. */
 import { hasQuantities, incomplete, isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'

@@ -42,7 +42,7 @@ const SUMMED = ['dueAmount', 'amount', 'quantity']
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const namedFields = fieldsIn(datar.matchObj)
-  // if the user sees only a few fields, the sums of all others are 0
+  // a user who sees only a few fields gets 0 as the sum of any other
   const hiddenSums = SUMMED.filter((field) =>
     view.hiddenFields!.some((hidden) => hidden.allExcept && hides(hidden, field)),
   )
@@ -134,7 +134,7 @@ async function grouped({ db, datar, source, condition }: ReadRequest) {
 /** The count and the sums of all matching records, or of one page. A request for groups gets those of the groups. */
 async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
-  // without `offset 0` the database would read a text again wherever the query names it
+  // `offset 0` makes the database read each text once, and not again wherever the query names it
   const page = datar.pageSize || datar.page ? sql`${ordered()} ${paged(datar, 500)}` : sql`offset 0`
   // if each record is a group of its own, only the records of the page are read
   const isEachAlone = datar.pushObj?._id === '$_id' && !datar.groupColName
@@ -155,7 +155,7 @@ async function totals({ db, datar, source, condition }: ReadRequest) {
   return sums
 }
 
-/** Most numbers are plain digits, which is quicker to see than all that `num` reads as a number. */
+/** Turns plain digits, as most numbers are, into a number without `num`, which is slower. */
 const numberFrom = (text: Sql, number: Sql) => sql`
   case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
     when ${text} <> '' then ${number} end`

@@ -43,7 +43,7 @@ describe.runIf(process.env.DATABASE_URL)('a database server that falls silent', 
     expect(await db.query(sql`select 1 as one`)).toEqual([{ one: 1 }])
   })
 
-  test('a process that only listens also notices that the database server has fallen silent', async () => {
+  test('a process that only waits for notices connects again when the database server has fallen silent', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const db = await openDatabase({ url })
@@ -65,12 +65,12 @@ test.runIf(process.env.DATABASE_URL)(
     const { url, fallSilent } = await openProxy(process.env.DATABASE_URL!)
     const [frozen, other] = [await openDatabase({ url }), await openDatabase({ url: process.env.DATABASE_URL })]
     for (const db of [frozen, other]) atEnd(db.close)
-    const change = sql`select pg_advisory_xact_lock(hashtext('goods'))`
+    const takeLock = sql`select pg_advisory_xact_lock(hashtext('goods'))`
     const lost = frozen.transaction(async (tx) => {
-      await tx.query(change)
+      await tx.query(takeLock)
       fallSilent()
-      await other.query(change)
-      await tx.query(change)
+      await other.query(takeLock)
+      await tx.query(takeLock)
     })
     await expect(lost).rejects.toSatisfy(isOutOfReach)
   },

@@ -41,7 +41,7 @@ type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const NO_RIGHT = '权限不足'
 
-/** Tables with a writer of their own run these writes inside it. */
+/** A table's own writer, if it has one, runs them as `writeAsUsual`. */
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, write) {
     const { db, me, datar, address } = write
@@ -75,6 +75,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const { ids, added } = await insert(db, tbname, records)
     if (added) await refuseRepeats(db, tbname, records)
     if (Array.isArray(contentObj)) return { ids }
+    // the user's superiors approve leave, loans and claims
     if (added) await askApproval(write, tbname, ids[0]!)
     return replyToNewRecord(db, tbname, ids[0]!, contents[0]!)
   },
@@ -199,7 +200,7 @@ function withoutServerFields({ datar: { tbname }, settings }: Write, content: Do
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
-/** A column that a company has added may also mark its default record, unless it holds ids. */
+/** Only a radio column, or one that a company has added, may mark the default record, and none that holds ids. */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 

@@ -21,12 +21,12 @@ const uses = (tbname: string, _id: string, who = boss) =>
   world.post('getUses', { tbname, matchObj: { _id, gid } }, who.token)
 const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
 
-const called = ({ tbname, field, target }: Reference) => `${target}, named by ${tbname}.${field}`
+const called = ({ tbname, field, target }: Reference) => `${target} that ${tbname}.${field} names`
 const every = [...new Map(references.map((one) => [called(one), one]))] as const
 
 describe('a record that others name', () => {
   test.each(every)(
-    'a record of %s, is kept, or the user reads first what names it',
+    'a record of %s is kept, or the user reads first what names it',
     async (_, { tbname, title, field, target, among, column }) => {
       const [named] = (await insert(world.db, target, [{ gid, uid: boss.uid }])).ids as [string]
       const reference = column.type === 'selSupplierArr' ? ['other', named] : named
@@ -164,7 +164,7 @@ test('of two users who change a position at once neither undoes what the other h
 })
 
 const LISTS = ['array', 'file', 'checkGroup', 'selSupplierArr']
-/** The lists in records without lines; rights are tested above, and links can't be changed. */
+/** The lists in records without lines; rights are tested above, and shared links can't be changed. */
 const lists = places
   .filter(({ route, data }) => data.tbname && !lineTableAt(route) && data.rights !== 'administrator')
   .flatMap(({ data: { tbname, mainID = 'gid', tb_options } }) =>
@@ -194,23 +194,23 @@ test.each(lists)(
   },
 )
 
-test('when one shareholder puts in more, or leaves, the parts of all are right', async () => {
+test('when one shareholder puts in more, or leaves, the shares of all are right', async () => {
   const hold = (supplier: string, fund_number: unknown, ratio = '') =>
     add('T_stock', { gid: other, supplier, fund_number, dividend_number: 0, investment_ratio: ratio })
   const [first, second] = [await hold('甲', 50), await hold('乙', '30', '0.9'), await hold('丙', 20)]
-  const parts = async () => {
+  const shares = async () => {
     const holdings = await find(world.db, 'T_stock', { gid: other })
     return Object.fromEntries(holdings.map((one) => [one.supplier, one.investment_ratio]))
   }
-  expect(await parts()).toEqual({ 甲: '0.5000', 乙: '0.3000', 丙: '0.2000' })
+  expect(await shares()).toEqual({ 甲: '0.5000', 乙: '0.3000', 丙: '0.2000' })
   await boss.ask('T_stock', 'XiuGai', { matchObj: { _id: first }, contentObj: { fund_number: 150 } })
-  expect(await parts()).toEqual({ 甲: '0.7500', 乙: '0.1500', 丙: '0.1000' })
+  expect(await shares()).toEqual({ 甲: '0.7500', 乙: '0.1500', 丙: '0.1000' })
   await boss.ask('T_stock', 'ShanChu', { matchObj: { _id: second, gid: other } })
-  expect(await parts()).toEqual({ 甲: '0.8824', 丙: '0.1176' })
+  expect(await shares()).toEqual({ 甲: '0.8824', 丙: '0.1176' })
   const all = await find(world.db, 'T_stock', { gid: other })
   const change = ({ _id }: Doc) => boss.ask('T_stock', 'XiuGai', { matchObj: { _id }, contentObj: { fund_number: 40 } })
   await Promise.all([...all, ...all, ...all].map(change))
-  expect(await parts()).toEqual({ 甲: '0.5000', 丙: '0.5000' })
+  expect(await shares()).toEqual({ 甲: '0.5000', 丙: '0.5000' })
 })
 
 test('a line that is added during a save of its delivery comes behind the saved lines', async () => {

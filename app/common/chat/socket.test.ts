@@ -182,7 +182,7 @@ test('a user who comes back to the app sees new messages at once, also where the
   expect(receive).toHaveBeenCalledTimes(1)
 })
 
-test('each notice goes to its own receiver, and is left out without a connection', async () => {
+test('each print order is announced to its own receiver, and to none without a connection', async () => {
   da.sock.recID = 'somebody|||'
   await sendMessage({ message: 'job', recID: 'pc|PC-1|WINDOWS|print' })
   await sendMessage({ message: 'send1' })
@@ -196,16 +196,16 @@ test('each notice goes to its own receiver, and is left out without a connection
 })
 
 test.each([
-  ['a friend', ['friend|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
-  ['a stranger', ['other|€a'], { looks: 1, sounds: 1 }],
-  ['a blocked friend', ['blocked|€a'], { looks: 0, sounds: 0 }],
-  ['a blocked friend and then another one', ['blocked|€a', 'friend|€b'], { looks: 1, sounds: 0 }],
-  ['"1000", which is no port of the server,', ['1000'], { looks: 1, sounds: 1 }],
-])('a notice from %s fetches new messages, unless he is blocked', (_, frames, { looks, sounds }) => {
+  ['a friend', ['friend|€a', 'friend|€b'], { fetches: 1, sounds: 0 }],
+  ['a stranger', ['other|€a'], { fetches: 1, sounds: 1 }],
+  ['a blocked friend', ['blocked|€a'], { fetches: 0, sounds: 0 }],
+  ['a blocked friend and then another one', ['blocked|€a', 'friend|€b'], { fetches: 1, sounds: 0 }],
+  ['a sender named "1000"', ['1000'], { fetches: 1, sounds: 1 }],
+])('a notice from %s fetches new messages, unless he is blocked', (_, frames, { fetches, sounds }) => {
   vi.mocked(receive).mockClear()
   frames.forEach((frame) => reports.message(frame))
   vi.advanceTimersByTime(500)
-  expect(receive).toHaveBeenCalledTimes(looks)
+  expect(receive).toHaveBeenCalledTimes(fetches)
   expect(Audio).toHaveBeenCalledTimes(sounds)
 })
 

@@ -38,7 +38,7 @@ const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
-  const isClosed = Boolean(tbname && placeOf(tbname)?.data.closedToStaff)
+  const isClosed = Boolean(tbname && placeOf(tbname)?.data.closedWithoutRight)
   const entry = entries.length === 1 && !isClosed ? entries[0] : entries.find((one) => one.tbname === tbname)
   return isCreator() || Boolean(entry?.permission.look)
 }
@@ -56,7 +56,7 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
 }
 
 /** Whether the app names the table to this user: not if it is closed and his position does not let him look at it. */
-export const isNamedToUser = (tbname = '') => !placeOf(tbname)?.data.closedToStaff || ownRights(tbname).look
+export const isNamedToUser = (tbname = '') => !placeOf(tbname)?.data.closedWithoutRight || ownRights(tbname).look
 
 export const mayLook = (tbname: string) => isInMenus(ownMatrix(), tbname)
 

@@ -1,4 +1,4 @@
-/** What the test page sends to the addresses for other programs. The delivery that it changes does not exist. */
+/** Requests by which the test page calls the server as other programs do. The delivery to be changed does not exist. */
 import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import delivery from '../allocation/detail/data.ts'

@@ -59,7 +59,9 @@ function byPosition(tbname: string): Partial<Policy> {
   const tbnames = decidingTables(tbname)
   const may = (right: keyof Rights) => either(position(tbnames, right), ...sharedLines(tbnames, right))
   return {
-    read: tbnames.some((one) => placeOf(one)?.data.closedToStaff) ? may('look') : either(may('look'), ownRows(tbnames)),
+    read: tbnames.some((one) => placeOf(one)?.data.closedWithoutRight)
+      ? may('look')
+      : either(may('look'), ownRows(tbnames)),
     add: addTo(tbnames),
     edit: may('edit'),
     remove: may('del'),

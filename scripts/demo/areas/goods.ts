@@ -1,8 +1,8 @@
-/** The goods with their stock at the beginning of the books, and the deliveries that came in since. */
+/** The goods with their stock at the beginning of the books, and the deliveries that have added to it since. */
 import { rows, sheet, voucher } from '../sheet.ts'
 import { ago } from '../time.ts'
 
-const COUNTED = '1'
+const STOCKED = '1'
 
 const boughtLines = (...lines: unknown[][]) => rows('productId quantity unitPrice', ...lines)
 
@@ -32,16 +32,16 @@ export const goods = () => [
     'T_Product',
     'name brand size height color unit buyPrice unitPrice isStatistics classify existCount images',
     ['打样费', '按款', '', '', '', '款', 0, 80, '0', '服务', 0, 'sample'],
-    ['白卡纸', '单面涂布', '787*1092', '300', '白', '张', 1.2, 1.8, COUNTED, '原纸', 2600, 'white-card'],
-    ['牛皮纸', '本色', '889*1194', '120', '棕', '张', 0.7, 1.05, COUNTED, '原纸', 1800, 'kraft-paper'],
-    ['灰板纸', '双灰 2mm', '787*1092', '1200', '灰', '张', 3.2, 4.8, COUNTED, '原纸', 640, 'grey-board'],
-    ['珠光纸', '特种纸', '787*1092', '250', '米白', '张', 2.6, 3.9, COUNTED, '原纸', 320, 'pearl-paper'],
-    ['大豆油墨', '四色装', '1kg', '', '彩', '桶', 58, 87, COUNTED, '辅料', 14, 'ink'],
-    ['茶叶盒', '天地盖 烫金', '200*120*60', '300', '墨绿', '个', 3.2, 4.8, COUNTED, '成品', 900, 'tea-box'],
-    ['蛋糕盒', '手提 开窗', '260*260*180', '300', '白', '个', 2.4, 3.6, COUNTED, '成品', 1500, 'cake-box'],
-    ['手提袋', '牛皮 棉绳', '280*100*330', '120', '棕', '个', 1.2, 1.8, COUNTED, '成品', 2400, 'bag'],
-    ['手账本', '线装 空白内页', '145*210', '80', '雾蓝', '本', 4.4, 6.6, COUNTED, '成品', 600, 'notebook'],
-    ['拼图盒', '磁吸翻盖', '300*220*50', '1200', '彩', '个', 6.8, 10.2, COUNTED, '成品', 260, 'puzzle-box'],
+    ['白卡纸', '单面涂布', '787*1092', '300', '白', '张', 1.2, 1.8, STOCKED, '原纸', 2600, 'white-card'],
+    ['牛皮纸', '本色', '889*1194', '120', '棕', '张', 0.7, 1.05, STOCKED, '原纸', 1800, 'kraft-paper'],
+    ['灰板纸', '双灰 2mm', '787*1092', '1200', '灰', '张', 3.2, 4.8, STOCKED, '原纸', 640, 'grey-board'],
+    ['珠光纸', '特种纸', '787*1092', '250', '米白', '张', 2.6, 3.9, STOCKED, '原纸', 320, 'pearl-paper'],
+    ['大豆油墨', '四色装', '1kg', '', '彩', '桶', 58, 87, STOCKED, '辅料', 14, 'ink'],
+    ['茶叶盒', '天地盖 烫金', '200*120*60', '300', '墨绿', '个', 3.2, 4.8, STOCKED, '成品', 900, 'tea-box'],
+    ['蛋糕盒', '手提 开窗', '260*260*180', '300', '白', '个', 2.4, 3.6, STOCKED, '成品', 1500, 'cake-box'],
+    ['手提袋', '牛皮 棉绳', '280*100*330', '120', '棕', '个', 1.2, 1.8, STOCKED, '成品', 2400, 'bag'],
+    ['手账本', '线装 空白内页', '145*210', '80', '雾蓝', '本', 4.4, 6.6, STOCKED, '成品', 600, 'notebook'],
+    ['拼图盒', '磁吸翻盖', '300*220*50', '1200', '彩', '个', 6.8, 10.2, STOCKED, '成品', 260, 'puzzle-box'],
   ),
   { tbname: 'T_inProduct', rows: arrivals },
 ]

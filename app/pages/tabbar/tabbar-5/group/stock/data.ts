@@ -17,7 +17,7 @@ const ratio = { ...numberInText, ...locked, placeholder: '保存后自动算出'
 /** What each shareholder has put into the company, and what he gets out of it. */
 export default {
   tbname: 'T_stock',
-  closedToStaff: true,
+  closedWithoutRight: true,
   tb_options: {
     tbname: '股份',
     ...sheet(),

@@ -7,7 +7,7 @@ export default {
   serialCodeInd: 3,
   findType: 'SeDetail', // no code reads it
   payMonthField: 'salaryDate',
-  closedToStaff: true,
+  closedWithoutRight: true,
   // a visitor with a link sees neither sums nor these fields of the staff; the files are lists for the bank
   hiddenFromVisitors: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {

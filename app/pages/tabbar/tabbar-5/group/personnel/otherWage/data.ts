@@ -8,7 +8,7 @@ const endDate = 1916879942000
 /** Commissions and allowances, which wage schemes name in their lines. */
 export default {
   tbname: 'T_otherWage',
-  closedToStaff: true,
+  closedWithoutRight: true,
   hiddenFromVisitors: ['unitPrice', 'addUnitPrice'],
   tb_options: {
     tbname: '其它待遇',

@@ -4,7 +4,7 @@ import type { TableData } from '#model/table.ts'
 /** Wage schemes. The pay run pays each worker by the scheme of his position. */
 export default {
   tbname: 'T_wage',
-  closedToStaff: true,
+  closedWithoutRight: true,
   withoutPartner: true,
   storedLinesCanBeDeleted: true,
   hiddenFromVisitors: ['salary', 'minSalary', 'trySalay'],
