@@ -18,7 +18,7 @@ export interface Bench {
   settings: Settings
   /** Returns the token of a new user: the trial account may store too little for a benchmark. */
   signIn: (uid: string) => Promise<string>
-  /** Starts a server and returns its port. `change` may add routes first; `watched` is `db`, wrapped to note queries. */
+  /** Starts a server, returns its port. `change` may add routes first; `watched` is `db`, wrapped to note queries. */
   listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>
 }
 

@@ -1,4 +1,4 @@
-/** Loads the record for a form, by the option with which its page was opened: `opid` is its name, `optionid` its value. */
+/** Loads the record of a form, by the option in its address: `opid` is its name, `optionid` its value. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
