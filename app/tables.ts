@@ -36,12 +36,12 @@ export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim(
 
 export const isFirstOfItsTable = (place: TablePlace) => place === placeOf(place.data.tbname)
 
-/** The fields that the pages of a table can show. The server gives other fields only to the company of the record. */
+/** The fields that the pages of a table show. Visitors get no others, nor do most colleagues in records of people. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
   const cards = tables.flatMap(({ listMode }) => (listMode ?? []).map(({ colname }) => colname))
-  // a user who sees the sum of a record may also see what is left of it
+  // a user who sees the sum of a record may also see its unpaid part
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
@@ -49,7 +49,7 @@ export function describedFields(tbname: string): Set<string> {
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 
-/** Fields such as wages: colleagues see them only if their position names this table, or one of `openedBy`. */
+/** Fields such as wages: colleagues need a right on this table, or on one of `openedBy`, to see them. */
 export function closedFields(tbname: string): { fields: string[]; openedBy: readonly string[] }[] {
   const columns = allColumns(tbname).filter(({ openedBy }) => openedBy)
   return [...grouped(columns, ({ openedBy }) => openedBy!.join()).values()].map((alike) => ({

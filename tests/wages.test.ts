@@ -89,6 +89,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   await begin(phone, 'finance/salary', 'structure')
   await line('沈秋分').getByText('应发：3250.5').waitFor()
   expect(await line('罗惊蛰').count()).toBe(0)
+  // the clerk has never clocked in, and is paid for the whole month: the sum below includes his pay
   await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
   // the 3 days of the attendance sheet stand for the whole month; other numbers are paid at 100 a day
@@ -108,7 +109,6 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   expect(await field('lend').locator('input').getAttribute('inputmode')).toBe('text')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
   await command('确定')
-  // the sum includes the pay of the clerk himself
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('6350.5')
   await field('discount').locator('input').fill('0.5')
   await command('保存')
@@ -210,7 +210,7 @@ test('the home tab shows a worker the pay that he may expect, and what he was pa
   await expect.poll(() => total.textContent()).toBe('6000')
 })
 
-test('a clerk who picks punches of a worker for a sheet gets one line for him', async () => {
+test('a user who picks punches of a worker twice for an attendance sheet gets one line for him', async () => {
   const { page, open, shown, field, card, tap, command } = office.mine
   const lines = shown().locator('.field-line', { hasText: '沈秋分' })
   await open(`${GROUP}/personnel/attendance/Edit?id=${gid}&back=1`)

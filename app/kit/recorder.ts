@@ -67,7 +67,7 @@ async function record(): Promise<Recording> {
   const context = new AudioContext()
   const writer = new Writer()
   const writerFailure = new Promise<never>((_, reject) => (writer.onerror = reject))
-  writerFailure.catch(() => {})
+  writerFailure.catch(() => {}) // `end` reports it
   const close = () => {
     for (const track of sound.getTracks()) track.stop()
     void context.close()

@@ -99,7 +99,7 @@ const stream = (pieces: Buffer[], end: (sent: ClientRequest) => unknown = (sent)
     end(sent)
   })
 
-test('a file at the limit is refused, announced or not, and one below it is stored', async () => {
+test('a file of 95 MB is refused, whether or not its length was announced, and a smaller one is stored', async () => {
   const before = countStored()
   const mb = Buffer.alloc(1024 * 1024)
   expect(await stream(Array(95).fill(mb))).not.toBe(200)

@@ -21,7 +21,7 @@ async function started(env: Record<string, string> = {}) {
   return { db, signsIn }
 }
 
-test('a registered user can become the administrator, but not the trial user; the password of the first start then opens nothing', async () => {
+test('a registered user can become the administrator, but not the trial user; the first administrator’s standard password then opens nothing', async () => {
   const { db, signsIn } = await started()
   const own = { ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' }
   await expect(ensureAccounts(db, readSettings(own))).rejects.toThrow(`ADMIN_ID=${id}`)
@@ -31,7 +31,7 @@ test('a registered user can become the administrator, but not the trial user; th
   expect(await signsIn(FIRST_ADMINISTRATOR, 'vesko-admin')).toBe(false)
 })
 
-test('a new administrator has the trial company, and the old one goes on with his own password', async () => {
+test('a new administrator gets the trial company, and the old one still signs in with a password from the settings', async () => {
   const { db, signsIn } = await started({ ADMIN_PASSWORD: 'the-first-secret' })
   const settings = readSettings({ ADMIN_ID: id, ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' })
   await prepare(db, settings)

@@ -6,7 +6,7 @@ const RECORDS_AT_ONCE = 5_000
 const BYTES_AT_ONCE = 16_000_000
 
 interface Steps {
-  /** Whether the records in the other database may be deleted. No other process can change them meanwhile. */
+  /** Returns whether the records on the PostgreSQL server may be deleted. Its tables are locked until the end. */
   mayReplace: (tx: Database) => Promise<boolean>
   onTableCopied: (tbname: string, count: number) => void
   onAllStored: () => void

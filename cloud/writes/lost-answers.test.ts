@@ -96,13 +96,13 @@ test('a change that is sent twice does not undo what a colleague has changed in 
   expect(await world.stored('T_groupBook', id)).toMatchObject({ address: '二街' })
 })
 
-test('a user gets no answer about a record that he may not change', async () => {
+test('a user who asks what became of a save can’t read a record that is closed to him', async () => {
   const tbname = 'T_inMoney'
   const [firm, clerk] = [await world.foundCompany(boss, '乙公司'), await world.person('clerk')]
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
   await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
   const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids
-  // the user repeats the key of a change in his other firm, in the hope that the answer shows the boss's record
+  // the record is in the firm where the clerk may only add; he asks by the key of a change in his other firm
   const ways = [adding(tbname), posting(tbname)].flatMap((save) => [true, undefined].map((asks) => ({ save, asks })))
   for (const { save, asks } of ways) {
     const sent: Doc = save({ supplier: '白鹭', supplier_fid: 'c', detail: [], [GENERATED_KEY]: ['remark'] })
@@ -126,7 +126,7 @@ test('a user who asks again and again what became of deletions that he never mad
   settings.writeSpace = writeSpace
 })
 
-describe('a user who may ask for loans, but not change any', () => {
+describe('a user who may apply for loans, but not change any', () => {
   let adder: Person
   beforeAll(async () => {
     adder = await world.person('adder')
@@ -141,7 +141,7 @@ describe('a user who may ask for loans, but not change any', () => {
       (id) => send('ZSGC', changing('T_lendMoney', id, { cause: '急' })),
     ],
     ['may not correct a loan the next day', 403, () => turnClock(Date.now() + DAY)],
-  ])('a user who may ask for loans, but not change any, %s', async (_, status, meanwhile) => {
+  ])('a user who may apply for loans, but not change any, %s', async (_, status, meanwhile) => {
     const sent = adding('T_lendMoney')({ amount: 30 })
     const { id } = await send('ZSGC', sent, adder)
     const correct = (amount: number, keys: string[]) => changing('T_lendMoney', id, { amount, [CORRECTS_KEY]: keys })

@@ -6,7 +6,7 @@ import { gid, loadsOf, onSlowPhone } from '../bench-shared/slow-phone.ts'
 import { ms } from '../bench-shared/times.ts'
 
 const SLOWER = 6
-const AT_MOST = { size: 300, pause: 200 }
+const AT_MOST = { size: 300, pause: 200 } // KB and milliseconds
 
 /** Two years of one delivery and one receipt a day. */
 const books = async (db: Database) => {

@@ -20,7 +20,7 @@ export const describeFile = (file: File): FileDescription =>
 
 const preparedFiles = new WeakMap<Unsent, Promise<File | undefined>>()
 
-/** A photo is made smaller. Without `chosen` the file is read from the phone's storage, if it is still there. */
+/** Prepares each file once, and shows it in its message. Without `chosen` it is read from the phone's storage. */
 export function shrinkAndShow(one: Unsent, chosen?: File): Promise<File | undefined> {
   const message = toRaw(one)
   const file = preparedFiles.get(message) ?? readAndShrink(one, chosen)

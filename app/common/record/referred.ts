@@ -12,10 +12,10 @@ export interface Referred {
   page: PageData
 }
 
-/** An application for approval names a record of any table, and has that table's name in this field. */
+/** Returns the field in which an application for approval names the table of its record: it may be any table. */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
-/** Returns for example the goods that a line names; undefined if it names none, or if they are not loaded. */
+/** Returns for example the goods of a line. `productId` is that record itself, but in an application only its id. */
 export function referredBy(fa: PageData, productId: any): Referred | undefined {
   if (namingField(fa)) return fa.referred?.[productId]
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined

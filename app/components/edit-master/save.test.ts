@@ -60,7 +60,7 @@ const failed = (status: number) => () => Promise.reject(new CloudError('', statu
 const eventsToPage = (form: any) => form.tellPage.mock.calls.map(([, kind]: string[]) => kind)
 const arrived = { data: { id: 'r1' } }
 
-/** A form that asks for the answer to its last save, in which the record was called `name`. */
+/** A form whose last save got no answer: the record was called `name` then, and is called 采购部 now. */
 function formWithLostAnswer(name: string, more: Doc = {}) {
   const record: Doc = { _id: '', name, code: 'C1' }
   loseAnswer(record, { saveKey: 'k' })
@@ -153,7 +153,7 @@ test('back in the network, the user reads that his record is stored; from anothe
   expect([eventsToPage(form), heard.mock.calls, form.fa.tool.save.check]).toEqual([[], [], true])
 })
 
-test('a picture that is still being uploaded when the answer comes is saved afterwards', async () => {
+test('if a picture is still being uploaded when the late answer comes, the form saves once more', async () => {
   const { record, form, reply } = formWithLostAnswer('采购部', { runningUploads: 1 })
   const saved = saveRecord(form, '', record)
   reply(arrived)
@@ -186,7 +186,12 @@ test('a user who leaves, and taps the waiting sign away, can stay and save', asy
 test.each([
   ['stays in the draft', '_id', [], []],
   ['is stored all the same if there is no draft', 'addId', [], ['XiuGai']],
-  ['is stored all the same if the next form begins with other picks', 'selDetailId', ['detail'], ['XiuGai']],
+  [
+    'is stored all the same if he had picked lines on the page before: the next form shows no draft',
+    'selDetailId',
+    ['detail'],
+    ['XiuGai'],
+  ],
 ])(
   'the user corrects a save that got no answer, saves again and closes the form: his correction %s',
   async (_, opid, filledBefore, sends) => {
@@ -203,7 +208,7 @@ test.each([
   [false, 'navbar'],
   [true, 'listEvent'],
 ])(
-  'a delivery whose answer comes late asks the bar to print it, unless the user is leaving: %j',
+  'after a late answer the user is offered a printer for his delivery, unless he is leaving: %j',
   async (isLeaving, event) => {
     const record: Doc = { _id: '', name: '一单', detail: [{ name: '运费' }] }
     const form = editor({ myCol: record })
@@ -334,7 +339,7 @@ test('the user reads when his number was taken, and which one the record has now
 })
 
 test.each([true, false])(
-  'the user is asked before he overwrites an amount that a colleague has changed, and says %j',
+  'the user is asked once before he overwrites an amount that a colleague has changed; he goes on at once: %j',
   async (goesOn) => {
     const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
     const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }

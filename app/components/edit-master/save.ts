@@ -26,7 +26,7 @@ import { reload } from './reload.ts'
 
 const SAVE_AGAIN_AFTER = 2000
 
-/** Returns the record once it is stored. If it can't be stored, returns nothing, and the form stays open. */
+/** Returns the stored record, or nothing if the form stays open. With `callerLeads` the caller leads the user on. */
 export async function saveRecord(
   editor: Editor,
   callerLeads: unknown,
@@ -128,10 +128,10 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   if (!record._id) dropSamples(record, fa.memory.samples)
   // `nickname` is the writer's name, except where people call the record itself by it
   if (nameField(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
-  // the server makes the numbers that the form could not make
+  // the form could not make these numbers: by their keys in `generated` the server learns that it has to
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
-  // lines that are still being made come too late
+  // if the form is still making lines, it drops them: they come too late for this save
   if (editor.made) editor.made.turn++
   // a stored record whose last line is gone is saved as one with lines, too
   if (record._id && fa.detail?.headArr) record.detail ||= []

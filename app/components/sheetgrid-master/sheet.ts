@@ -55,12 +55,12 @@ export const emptySheet = () => ({
   /** How far the sheet is in loading all records, for a file or a printer. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false, // the user has imported rows: no further ones are loaded
-  storage: false,
-  StoCount: 0, // how many rows the phone stores when the page closes
+  storage: false, // true only in the copy that the phone stores when the page closes
+  StoCount: 0, // how many rows that copy has
   tbData: [] as Doc[],
 
-  block: undefined as Block | undefined,
-  ends: undefined as { from: Spot; to: Spot } | undefined,
+  block: undefined as Block | undefined, // the selected cells
+  ends: undefined as { from: Spot; to: Spot } | undefined, // where the user began and ended the selection
   /** The cell that the bar shows. `barKey` rises with each other cell, so that the bar gets a new field. */
   shown: undefined as Place | undefined,
   barKey: 0,
@@ -71,7 +71,7 @@ export const emptySheet = () => ({
   ey: '' as number | '',
   record: {} as Doc,
   reason: '', // why the selected row was not saved
-  justTapped: '',
+  justTapped: '', // the `cellXY` of the last tap: a second tap there is a double tap
 
   typing: undefined as Typing | undefined,
   newRow: undefined as Cells | undefined,

@@ -21,7 +21,7 @@ test('what the user types while a row is being saved stays, even if the server a
   expect(changesOf(sheet, row)).toEqual({ discount: '8' })
 })
 
-test('the server refuses an amount once if a colleague has changed it meanwhile', async () => {
+test('a user who overwrites an amount that a colleague has changed is refused once; his next save is stored', async () => {
   const columns = ['amount', 'price'].map((id) => ({ id, title: id, type: 'number' }))
   const row = rowOf({ _id: '1', amount: 1000, price: 2 }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any
