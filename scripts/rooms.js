@@ -1,8 +1,8 @@
-/** A rule for the linter: two rooms (folders) may not import each other, nor several in a circle. */
+/** A rule for the linter: rooms (folders) may not import each other in a circle, be it of two rooms or of more. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, sep } from 'node:path'
 
-/** These files write the values of fields as text. They are a room of their own, which the controls import. */
+/** These files tell how the value of a field reads as text. They are a room of their own: the controls import them. */
 const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/
 

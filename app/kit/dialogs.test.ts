@@ -41,7 +41,7 @@ test.each([
     '已保存\n没有打印机',
   ],
   [
-    'makes room for the next one once the user has read it',
+    'gives way to the next one if the user has had time to read it',
     () => wait(1500).then(() => toast('没有打印机')),
     '没有打印机',
   ],

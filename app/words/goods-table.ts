@@ -1,4 +1,4 @@
-/** The articles of a company. Two pages show them under different titles: the catalogue, and taking stock. */
+/** The articles of a company, for the catalogue and for taking stock. Only those with `isStatistics` can run out. */
 import { bookkeeping, choices, col, labelledSlot, noPrint, editable, sheet, shown, slot } from './columns.ts'
 import { headsAndFields } from './heads.ts'
 import { placeholderMenu } from './menus.ts'

@@ -1,4 +1,4 @@
-/** The tables of receipts and payments differ in titles, and in what they settle. Their lines share a collection. */
+/** Receipts and payments differ in titles, and in what they settle. Their lines share a table named after receipts. */
 import {
   bookkeeping,
   checks,
@@ -28,7 +28,7 @@ interface MoneyWords {
 export const moneyTable = (words: MoneyWords) =>
   ({
     tbname: words.tbname,
-    findType: 'NoEnd', // no code reads it
+    findType: 'NoEnd', // stays, though no code reads it
     movesCash: true,
     tb_options: {
       tbname: words.displayName,
@@ -94,7 +94,7 @@ export const settledLineSlots = (price: string): CardSlot[] => [
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,
-    symboColname: ['unitPrice', 'buyPrice'], // no code reads it
+    symboColname: ['unitPrice', 'buyPrice'], // stays, though no code reads it
     tbname: 'T_inMoneyDetail',
     tb_options: {
       tbname: '收款明细',

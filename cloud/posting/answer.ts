@@ -24,7 +24,7 @@ export function answerFor({ sent, voucher, lines, linesAfter, items, messages = 
     const productId = { _id: id, existCount, used, rest, ...articleAsSold }
     return { ...differences(fields, line), ...(items.has(id) && { productId }) }
   })
-  // each line repeats the texts of its article: with thousands of lines the answer could get too large
+  // each line repeats the texts of its article: if that makes the answer too large, the save is undone
   refuseHuge(changedLines)
   return {
     id: voucher._id,

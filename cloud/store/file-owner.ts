@@ -16,7 +16,7 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** A command run as root may leave files that the server can't open. The error names the first one to the operator. */
+/** Throws `error` or, if a command run as root has left a file that the server can't open, one that names the file. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
   // the folder above may belong to another user and still be open to all, as in a container

@@ -26,7 +26,7 @@ export function autoPing() {
   stopWaiting()
   if (da.sysInfo.platform !== 'android') return // on other phones socket.ts checks the connection
   da.auto = true
-  // the bar shows the name of the company for a moment
+  // for ten seconds the bar shows the name of the company in place of the title
   emit('setNavbarTitle', true)
   stopWaiting = later(BEFORE_NEXT, () => {
     da.auto = false

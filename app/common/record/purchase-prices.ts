@@ -28,10 +28,10 @@ export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<Pric
   )
   const paid = await waitBriefly(Promise.race([lastPrices, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')
-  // of several units the one that was bought last comes first; a price per ton says nothing about one per sheet
+  // the server lists the latest purchase first; a price per ton says nothing about one per sheet
   const lastPriceOf = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
-  // most users leave the purchase price with which the form for goods begins: it says nothing
+  // most users leave the purchase price that the form for goods suggests: such a price doesn't count
   const sample = quote.tb_options?.columns.find(({ id }) => id === 'buyPrice')?.defaultVal
   const typedPriceOf = ({ buyPrice }: Doc) => (toNumber(buyPrice) === toNumber(sample) ? undefined : buyPrice)
   return (one) => [lastPriceOf(one), typedPriceOf(one)].find((price) => toNumber(price) > 0) ?? one.unitPrice

@@ -83,7 +83,7 @@ test('a user without a company sees the example company', async () => {
 })
 
 test.each([[['A'], false] as const, [[], true] as const])(
-  'until the server answers, a user whose companies were %j at the last start reads that he has none: %j',
+  'companies at the last start: %j. Until the server answers, the user reads that he has none: %j',
   async (known, hasNone) => {
     phone[TOKEN_KEY] = 'anna.token'
     companies = known.map((_id) => ({ _id }))
@@ -165,7 +165,7 @@ test.each([
   },
 )
 
-test('a founder may do everything, and his pages do not look for his staff record', async () => {
+test('a founder may do everything, and his pages do not load his staff record again', async () => {
   phone.activeGrInd = 'own'
   await getGroupInfo()
   const pages = [page(), page({ symbols: '+' }), page({ mainID: 'uid', permission: { ...LOOK } })]
@@ -180,7 +180,7 @@ test.each([
   ['a position without rights yet', '' as const, [true, true, true]],
   ['a position that may see nothing', [], [false, false, true]],
   [
-    'a single entry decides for all',
+    'a position with a single entry, which decides for all tables but the pay',
     [{ tbname: 'T_staff', permission: { ...LOOK, look: false } }],
     [false, false, true],
   ],
@@ -192,7 +192,11 @@ test.each([
     ],
     [true, false, true],
   ],
-  ['a single entry for the pay decides for all others', [{ tbname: 'T_salary', permission: LOOK }], [true, true, true]],
+  [
+    'a position with a single entry, for the pay, which decides for all other tables, too',
+    [{ tbname: 'T_salary', permission: LOOK }],
+    [true, true, true],
+  ],
 ])('tiles that a member may open: %s', (_, matrix, looks) => {
   da.pageRout = ['T_staff', 'T_Product', 'T_salary'].map((tbname) => ({
     route: `pages/${tbname}`,

@@ -3,7 +3,7 @@ import type { MenuEntry } from '#model/table.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { tableAt } from '#app/tables.ts'
 
-/** If a directory has the page, the menu gets this entry for it. */
+/** Entries below that of a directory, if it has the page. `ListNoEnd` sums open debts, `ListWait` has unpaid work. */
 const furtherEntries: [page: string, name: (table: string) => string, address: string, src: string][] = [
   ['Edit', (table) => `添加${table}`, 'Edit?id=', 'static/menu/add.png'],
   ['Edit', (table) => `${table}列表`, 'List?id=', 'static/menu/list.png'],

@@ -22,7 +22,7 @@ export interface Change {
   step?: Step
 }
 
-/** Without a line to the server the value stays, and is checked again before it is saved. */
+/** Without a line to the server a value can't be checked: it passes for now, and is checked before it is saved. */
 const acceptedForNow = passed('')
 
 /** Returns why the old value was put back, or an empty text if the new one stays. */

@@ -15,7 +15,7 @@ const waitingForms: symbol[] = []
 /** Pages with one of these options in their address were opened by a form. */
 const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
-/** The phone has ended the app while the user was on such a page: no form waits for its answer any more. */
+/** The phone has ended the app, and opens only the last page again: the form that waited for its answer is gone. */
 export const hasLostItsForm = (options: Record<string, string>) =>
   ANSWER_OPTIONS.some((option) => option in options) && !waitingForms.length && pageStack().length === 1 && depth() > 0
 

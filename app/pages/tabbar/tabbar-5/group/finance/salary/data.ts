@@ -5,7 +5,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
-  findType: 'SeDetail', // no code reads it
+  findType: 'SeDetail', // stays, though no code reads it
   payMonthField: 'salaryDate',
   closedWithoutRight: true,
   // a visitor with a link sees neither sums nor these fields of the staff; the files are lists for the bank

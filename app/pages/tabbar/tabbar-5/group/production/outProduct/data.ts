@@ -17,7 +17,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_outProduct',
   printType: 'draftPrint',
-  findType: 'SeDetail', // no code reads it
+  findType: 'SeDetail', // stays, though no code reads it
   tb_options: {
     tbname: '商品出库',
     ...sheet(),

@@ -13,7 +13,7 @@ import type { TableData } from '#model/table.ts'
 
 /** Piece work: each line (`T_workDetail`) pays a worker for delivered goods that he has made (`T_outDetail`). */
 export default {
-  findType: 'SeDetail', // no code reads it
+  findType: 'SeDetail', // stays, though no code reads it
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,
