@@ -12,7 +12,7 @@ const read = (changes: HelpChange[], byAdministrator = false) =>
 test.each<[string, HelpChange[], string[]]>([
   ['nothing', [], ['甲', '锁!', '藏-']],
   [
-    'a new line, with flags that only the administrator may set',
+    'a new line marked as locked, though only the administrator can lock lines',
     [line('新', { disabled: true })],
     ['甲', '锁!', '藏-', '新'],
   ],
@@ -26,7 +26,7 @@ test.each<[string, HelpChange[], string[]]>([
     ['甲', '锁!', '藏-', '丙'],
   ],
   ['the deletion of a line that a colleague has deleted before', [{ was: '旧' }], ['甲', '锁!', '藏-']],
-])('a user sends %s', (_, changes, expected) => {
+])('a user who edits the help for the pages of a table sends %s', (_, changes, expected) => {
   expect(read(changes)).toEqual(expected)
 })
 
@@ -36,7 +36,7 @@ test('changes that come twice are made once', () => {
   expect(applyHelp(once, changes, false)).toEqual(once)
 })
 
-test('the administrator hides and locks lines, and deletes locked ones', () => {
+test('the administrator hides lines (-), locks them (!), and deletes locked ones', () => {
   expect(read([{ was: '锁' }, { ...line('甲', { show: false, disabled: true }), was: '甲' }], true)).toEqual([
     '甲-!',
     '藏-',

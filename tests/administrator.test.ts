@@ -11,7 +11,7 @@ const HELP = '/pages/helphInfo/helphInfo?type=List&tbname=T_work&cnTbname=记工
 const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
-/** A page or tool of the administrator: its address, what he sees there, and what other users see instead. */
+/** Pages and tools of the administrator, here the boss: the address, what he sees, and what others see instead. */
 const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator, others: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],
@@ -34,7 +34,7 @@ test('the administrator’s pages and tools are shown to him only', async () => 
   }
 })
 
-test('the administrator can read and delete feedback, but not change it', async () => {
+test('only the administrator can read and delete others’ feedback, and he can’t change it', async () => {
   const { boss, clerk, mine } = office
   const write = (who: typeof boss, remarks: string) =>
     who.store('T_feedBack', { supplier: who.user.nickname, supplier_fid: who.user._id, type: '功能问题', remarks })
@@ -57,7 +57,7 @@ test('the administrator can read and delete feedback, but not change it', async 
   expect(await clerk.first('T_feedBack', { _id })).toBeUndefined()
 })
 
-test('two users who add to the same help text at once both keep their lines', async () => {
+test('two users who add to the same help text at once both keep theirs; the administrator’s is locked', async () => {
   const phones = [office.mine, await office.clerk.phone()]
   for (const { page, shown } of phones) {
     await page.goto(`/#${HELP}`)

@@ -1,6 +1,5 @@
 /** For users with a keyboard or a screen reader: an open popup keeps the focus, and returns it when it closes. */
 
-/** A popup that is fading away no longer counts. */
 const openPopupSelector = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
 export const isVisible = (element: Element) => element.getClientRects().length > 0
@@ -24,9 +23,9 @@ const canTakeFocus = (element: HTMLElement) =>
   !element.matches(':disabled') &&
   isVisible(element) &&
   getComputedStyle(element).visibility === 'visible' &&
-  // in a wheel only the chosen item
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
 
+/** For Tab and the arrow keys: without this, Tab would also lead to the page below. */
 export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
     canTakeFocus,
@@ -39,7 +38,7 @@ export function moveFocus(popup: HTMLElement, step: 1 | -1) {
 const focusBefore = new WeakMap<Element, HTMLElement>()
 const openPopups = new WeakSet<Element>()
 
-/** An open popup stops all touches, so that the page below does not scroll. Two fingers may still magnify the page. */
+/** Popups keep touches from scrolling the page. Two fingers still magnify it, or in the image preview the picture. */
 export const allowPinches = () =>
   addEventListener(
     'touchmove',
@@ -50,7 +49,7 @@ export const allowPinches = () =>
     { capture: true, passive: true },
   )
 
-/** A text field gets the focus back only from a user with a keyboard: otherwise the one on the screen would open. */
+/** A closed popup returns the focus, but after a touch not to a text field: the phone's keyboard would open. */
 export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')
@@ -72,7 +71,7 @@ export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
     })
     watch.observe(popup, { attributeFilter: ['class', 'style'], childList: true, subtree: true })
   }
-  // a popup is added to the page when it is first opened; later it only slides or fades in
+  // a popup is added to the page when it first opens, and stays there: later it only slides or fades in
   for (const begins of ['transitionrun', 'animationstart'])
     addEventListener(begins, (event) => openOnce(event.target as Node))
   new MutationObserver((changes) => {

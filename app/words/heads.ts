@@ -12,7 +12,7 @@ export const emptyRecord = (columns: Column[]): Record<string, ''> =>
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 
-/** With `Colr`, requests for the table's records name every column. Each page makes its own `headArr` and `Col`. */
+/** With `Colr`, sheets load only the fields of the columns, not whole records. Pages replace `headArr` and `Col`. */
 export const headsAndFields = (columns: Column[]) => ({
   headArr: heads(columns),
   Col: emptyRecord(columns),

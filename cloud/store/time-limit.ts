@@ -5,7 +5,7 @@
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'
 
-/** Milliseconds to search by conditions. After that `piecemeal` tries them on a few records at a time. */
+/** Milliseconds to search by conditions. After that `piecemeal.ts` tries them on a few records at a time. */
 const TO_SEARCH = sql`400`
 /** Milliseconds to compute values from the records that were found, or for a transaction with many statements. */
 const LONGEST = 700
@@ -25,7 +25,7 @@ export const inTimeBody = (isServer: boolean) =>
 
 const MANY_STATEMENTS = 100
 
-/** Ends a transaction with many statements (a look-up for each of thousands of records) when it takes too long. */
+/** In the embedded database, ends long transactions, such as those with a look-up for each of thousands of records. */
 export function withTimeLimit(tx: Database): Database {
   const begin = performance.now()
   let count = 0

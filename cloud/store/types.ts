@@ -35,16 +35,16 @@ export interface Database {
 /** The records that a user may see and change. He can't search or sort by hidden fields: he could guess them. */
 export interface View {
   rows: Filter | false
-  /** Whether he may see a field, by the first part of its path. He always sees `_id`, and without this all fields. */
+  /** Whether he may see a field, by the start of its path. Without this he sees all. Only `hiddenFields` hides `_id`. */
   shows?: (field: string) => boolean
   hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */
   except?: Filter
-  /** Bytes that a changed record may have, if these are fewer than usual. */
+  /** The most bytes that a changed record may have, where this is less than usual. */
   longest?: number
 }
 
-/** Fields, perhaps also `_id`, that a user sees only on the records that `shownOn` finds. */
+/** Fields that a user sees only on the records that `shownOn` finds; `false` finds none. */
 export interface HiddenFields {
   fields?: string[]
   /** In place of `fields`: hides all fields but these. */

@@ -34,7 +34,7 @@ async function countPayRuns(write: Write) {
   return count
 }
 
-/** Refuses to delete a position that a worker holds, a company with staff, and people whom the books name. */
+/** Refuses to delete a position with workers, a company in use, or people in the books; first in a trial by `getUses`. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
@@ -64,7 +64,7 @@ const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => (
 
 const withCount = (words: string, count: number) => words.replace('N', String(count))
 
-/** Tables whose records prove that a company is in use, with the words for them. Wage schemes prove nothing. */
+/** Records of these tables prove that a company is in use. Those of wage schemes (`withoutPartner`) don't. */
 const proofs = new Map([
   ...places.flatMap(({ data }) =>
     data.blocksCompanyDeletion ? [[data.tbname, data.blocksCompanyDeletion] as const] : [],

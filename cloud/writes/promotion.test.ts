@@ -47,14 +47,17 @@ const entry = (own: Doc, more: Doc = {}) => ({ gid, name: '甲', name_fid: own.n
 
 test.each<[string, (way: Way) => Write]>([
   ['enters himself again', ({ own }) => add(entry(own, { state: '1' }))],
-  ['enters himself again, for later', ({ own }) => add(entry(own, { state: '0' }))],
+  ['enters himself again, to begin later', ({ own }) => add(entry(own, { state: '0' }))],
   [
     'enters himself again in a list, with an earlier date',
     ({ own }) => add({ gid, name: '乙' }, entry(own, { state: '1', register_date: 5 })),
   ],
   ['changes his own record', ({ own }) => change({ _id: own._id }, { position_fid: top })],
   ['changes all records', () => change({}, { position_fid: top })],
-  ['gives up his position, and so what it forbids him', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
+  [
+    'gives up his position, which may forbid him what others may do',
+    ({ own }) => change({ _id: own._id }, { position_fid: '' }),
+  ],
   ['takes over a colleague’s record', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
   ['takes over his chief’s record', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
   [
@@ -63,7 +66,7 @@ test.each<[string, (way: Way) => Write]>([
   ],
   ['brings back all his records', ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 })],
   [
-    'makes his chief’s record the default',
+    'makes his chief’s record the default, which clears all others',
     () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
   ],
   ['adds a second position to his own', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
@@ -110,8 +113,12 @@ describe('users who may edit positions:', () => {
   test.each<[string, Doc, boolean]>([
     ['can’t add rights to his own, row by row', { [RIGHTS_CHANGES]: [rightsIn('T_salary')] }, false],
     ['can’t add rights to his own as a whole', { permission: [...keeping, rightsIn('T_staff', { add: true })] }, false],
-    ['can’t open to his own what is closed to colleagues', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
-    ['may open to his own what he sees anyway', { [RIGHTS_CHANGES]: [rightsIn('T_outProduct')] }, true],
+    ['can’t open the closed fields of staff to his own', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
+    [
+      'may add a table to his own that all staff can read anyway',
+      { [RIGHTS_CHANGES]: [rightsIn('T_outProduct')] },
+      true,
+    ],
     ['may give his own other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
     ['may save his own with rights that he has not changed', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
   ])('a user who keeps the positions %s', async (name, contentObj, may) => {

@@ -1,4 +1,4 @@
-/** Requests as large as the server takes, which keep it busy, and the records that make them slow. */
+/** For `bench/huge-requests.ts`: requests as large as the server takes, and the records that make them slow. */
 import { MB } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import { insert, type Database } from '#cloud/store/index.ts'

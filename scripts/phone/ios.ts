@@ -27,7 +27,7 @@ export const versionAndTeam = (template: string, team = '') =>
     ...Object.entries(privacyFile),
   ])
 
-/** Xcode packs the privacy file only if the project names it in these four places. */
+/** Xcode packs the privacy file only if the project names it in these four places, by two ids that we have made up. */
 const privacyFile = {
   '/* End PBXBuildFile section */':
     '\t\tA0FF1CE000000000000000B1 /* PrivacyInfo.xcprivacy in Resources */ = {isa = PBXBuildFile; fileRef = A0FF1CE000000000000000A1 /* PrivacyInfo.xcprivacy */; };\n/* End PBXBuildFile section */',

@@ -1,4 +1,4 @@
-/** The permissions of the Android app, some of which no feature uses, and the reasons that iOS shows the user. */
+/** The Android app's permissions (remove unused ones if a shop refuses them), and the reasons that iOS shows users. */
 
 const permissions = [
   'ACCESS_CHECKIN_PROPERTIES',
@@ -32,7 +32,7 @@ const permissions = [
   'WRITE_SETTINGS',
 ]
 
-/** Newer versions of Android also ask this of an app that writes files, and of one that plays sound in the background. */
+/** On newer versions of Android, an app that writes files or plays sound in the background needs these, too. */
 const newer = ['READ_EXTERNAL_STORAGE', 'FOREGROUND_SERVICE', 'FOREGROUND_SERVICE_MEDIA_PLAYBACK']
 
 export const androidPermissions = [...permissions, ...newer].map((name) => `android.permission.${name}`)

@@ -29,6 +29,6 @@ test.each<[string, () => unknown]>([
   ['a change on a form', () => recordFilter(fa, 'v').gid],
   ['a changed row of a sheet', () => upOldData(sheet, 'v', {}).then(() => sent().matchObj.gid)],
   ['a new row of a sheet', () => addAll(sheet, [{ names: '春' }]).then(() => sent().contentObj[0].gid)],
-])('%s goes to the company in which its page was opened', async (_, companyOfSave) => {
+])('%s goes to the company of its page, even if the user has switched since', async (_, companyOfSave) => {
   expect(await companyOfSave()).toBe('begun here')
 })

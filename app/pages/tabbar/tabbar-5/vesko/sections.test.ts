@@ -7,15 +7,15 @@ const read = (list: { title: string }[]) => list.map(({ title }) => title).join(
 test.each<[string, number, -1 | 1, number | string, string]>([
   ['a section moves down past the next one', 1, 1, 2, '头乙甲'],
   ['a section moves up past the one before', 2, -1, 1, '头乙甲'],
-  ['no section moves above the first', 1, -1, '已经处于置顶，无法上移', '头甲乙'],
+  ['no section moves above the first one, which is fixed', 1, -1, '已经处于置顶，无法上移', '头甲乙'],
   ['the last section stays at the end', 2, 1, '已经处于置底，无法下移', '头甲乙'],
   ['nothing moves if no section is chosen', -1, 1, -1, '头甲乙'],
-])('%s', (_, place, way, result, order) => {
+])('the administrator arranges the about page: %s', (_, place, way, result, order) => {
   const list = sections('头甲乙')
   expect([move(list, place, way), read(list)]).toEqual([result, order])
 })
 
-test('after a deletion the next section is chosen; the first one can’t be deleted', () => {
+test('after the administrator has deleted a section, the next one, if any, is chosen; the first one stays', () => {
   const list = sections('头甲乙')
   expect([remove(list, 1), read(list)]).toEqual([1, '头乙'])
   expect([remove(list, 1), read(list)]).toEqual([-1, '头'])
