@@ -35,7 +35,7 @@ export interface Database {
 /** The records that a user may see and change. He can't search or sort by hidden fields: he could guess them. */
 export interface View {
   rows: Filter | false
-  /** Whether he may see a field, by the start of its path. Without this he sees all. Only `hiddenFields` hides `_id`. */
+  /** Whether he sees a field, by the start of its path. Without this he sees all. Only `hiddenFields` hides `_id`. */
   shows?: (field: string) => boolean
   hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */

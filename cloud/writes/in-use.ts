@@ -34,7 +34,7 @@ async function countPayRuns(write: Write) {
   return count
 }
 
-/** Refuses to delete a position with workers, a company in use, or people in the books; first in a trial by `getUses`. */
+/** Refuses to delete a position with workers, a company in use, or people in the books. `getUses` first tries it out. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
