@@ -34,7 +34,7 @@ async function countPayRuns(write: Write) {
   return count
 }
 
-/** Refuses to delete a position with workers, a company in use, or people in the books. `getUses` first tries it out. */
+/** Refuses to delete a position with workers, a company in use, or people in the books. `getUses` tries it first. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
