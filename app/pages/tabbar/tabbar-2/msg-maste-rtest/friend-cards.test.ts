@@ -129,7 +129,12 @@ describe('the user’s own card for a friend', () => {
     'a new card begins with what the friend says of himself (%s)',
     async (remark) => {
       const payAccount = [{ payName: '', usName: 'a', account: '' }]
-      expect((await edit(friend('a', { remark }))).myCol).toMatchObject({ nickname: 'a', telphone: '1', payAccount })
+      expect((await edit(friend('a', { remark }))).myCol).toMatchObject({
+        nickname: 'a',
+        telphone: '1',
+        address: '',
+        payAccount,
+      })
     },
   )
 
