@@ -9,7 +9,7 @@ import { readSettings } from './settings.ts'
 const folder = mkdtempSync(join(tmpdir(), 'app-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('no other site shows the app in a frame, and the app loads pictures only from its server and that of the default avatar', async () => {
+test('no other site shows the app in a frame, and the app loads pictures only from its server and from sites in the settings', async () => {
   mkdirSync(join(folder, 'assets'))
   for (const file of ['index.html', 'poster.jpg']) writeFileSync(join(folder, file), '<head></head>')
   const server = fastify()

@@ -9,7 +9,7 @@ import { settingsForApp, type Settings } from './settings.ts'
 
 const YEAR = 31_536_000
 
-/** Other sites can't show the app in a frame, and it loads no pictures from them: they would learn who uses it. */
+/** Other sites can't show the app in a frame. It loads pictures only from here and from sites in the settings. */
 const guards = ({ avatar, posterBackground }: Settings) => ({
   'content-security-policy': `frame-ancestors 'self'; ${ownPicturesOnly([avatar, posterBackground].flatMap(originOf))}`,
   'x-content-type-options': 'nosniff',
@@ -44,7 +44,7 @@ export async function serveApp(server: FastifyInstance, folder: string, settings
   await serve(folder, '/', 'public, max-age=3600')
 }
 
-/** Writes the settings into the page: the app needs no request to know them. */
+/** Writes the settings into the page: browsers need no request to know them. */
 export function withSettings(page: string, settings: Settings): string {
   const text = JSON.stringify(settingsForApp(settings)).replaceAll('<', '\\u003c')
   return page.replace('</head>', () => `<script type="application/json" id="settings">${text}</script></head>`)

@@ -40,7 +40,7 @@ export function refuseConditionsOnOtherTables({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }
 
-/** A filter may list thousands of ids. The rest of a request is worked out for each record, and has to be short. */
+/** A filter may list thousands of ids. Projections, joins and sums are worked out for each record, and must be short. */
 function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)

@@ -1,4 +1,4 @@
-/** Finds which records refer to others. Some records can't be deleted then, and none may refer to another company's. */
+/** Finds which records refer to others: some can't be deleted then, and users can't mix up those of two companies. */
 import { isFirstOfItsTable, placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

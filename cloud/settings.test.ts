@@ -72,7 +72,7 @@ test('a visitor can’t make up his address: only our own proxy tells it', async
   }
 })
 
-test('packed apps may call from their own origins, and no other page may', async () => {
+test('packed apps may call from their own origins, and pages of other sites may not', async () => {
   const server = await createServer(await testDatabase(['uni-id-users']), readSettings({ DATA_DIR }))
   for (const [origin, answer] of [
     ['capacitor://localhost', 'capacitor://localhost'],

@@ -23,7 +23,7 @@ export interface Settings {
   /** WRITE_SPACE, DEMO_WRITE_SPACE: how many MB of records one account may write in a day, and how many the trial account. */
   writeSpace: number
   demoWriteSpace: number
-  /** FREE_SPACE: with fewer MB free on the disk, users can only change and delete records, and add none. */
+  /** FREE_SPACE: with fewer MB free on the disk, users add no files, and no records to the embedded database. */
   freeSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string
@@ -31,7 +31,7 @@ export interface Settings {
   trustProxy: boolean
   /** APP_ORIGINS: the origins of packed apps, between commas; the pages of other sites can't read our answers. */
   appOrigins: string[]
-  /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: keeps help texts, versions and the about page, reads feedback. */
+  /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: locks help texts, keeps versions and the about page, reads feedback. */
   administrator: Account
   /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the trial account, to which a button signs in anybody. */
   demo: Account

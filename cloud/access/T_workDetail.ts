@@ -3,7 +3,7 @@ import { among, policy } from './rules/policy.ts'
 
 const NEWEST_RECORDS = 1000
 
-/** A worker sees what he is paid for each line of his own piece work, whatever his position says. */
+/** A worker sees what he is paid for the lines of his newest piece work, whatever his position says. */
 export default policy({
   async readsToo({ staff }, { db }) {
     const own = among(staff, 'supplier_fid')

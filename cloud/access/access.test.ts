@@ -434,7 +434,7 @@ describe('the fields that every record has', () => {
     expect(await world.stored('T_Product', id!)).not.toHaveProperty('used')
   })
 
-  test('a user can mark his own record as deleted, and can’t give it to another user', async () => {
+  test('a user can mark a friend as deleted, and can’t give the record to another user', async () => {
     const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: { nickname: '旧友' } })
     const matchObj = { _id: id, uid: boss.uid }
     await boss.ask('T_friend', 'XiuGai', { matchObj, contentObj: { uid: `del_${clerk.uid}` } })
@@ -679,7 +679,7 @@ describe('accounts', () => {
   })
 })
 
-test('a visitor writes nothing', async () => {
+test('a visitor adds and deletes no record', async () => {
   for (const tbname of requestTables.filter((name) => name !== 'T_config')) {
     await expect(world.visitor(tbname, 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
     await expect(world.visitor(tbname, 'ShanChu', { matchObj: { gid: firm } })).rejects.toThrow(/40[0-9]/)
@@ -805,7 +805,7 @@ test('a request that adds or deletes too many records at once is refused', async
   await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
 })
 
-test('a user can’t write into another’s inbox; its owner reads the messages and marks them as received', async () => {
+test('a user can’t put a chat message into an inbox himself; its owner reads the messages and marks them as received', async () => {
   const message = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   for (const order of [undefined, '', ['print']]) {
     const contentObj = [{ ...message, order }]

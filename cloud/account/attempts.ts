@@ -12,7 +12,7 @@ interface Limit {
   maxSeconds: number
 }
 
-/** A time that is still to come counts as another day: the server's clock may have been ahead. */
+/** A time more than a day ahead counts as another day, too: the server's clock may have been wrong. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
 /** Called before each try: requests at the same time all count. Returns the seconds that the user has to wait. */
@@ -38,7 +38,7 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** Takes back a successful try. The failed tries in `andFailuresIn`, the user's own count, leave all counts, too. */
+/** Takes back a try, such as a successful one. The user's failed tries in `andFailuresIn` leave all counts, too. */
 export async function takeBackTry(
   db: Database,
   shared: string[],

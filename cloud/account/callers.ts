@@ -45,7 +45,7 @@ export class Callers {
     return loadCaller(this.db, uid, { administratorId: administrator.id, trialId: demo.id, demoGroupId })
   }
 
-  /** Called after every change of rights and sign-ins. Without a user all users' rights are loaded anew. */
+  /** Called when rights change or sign-ins are ended. Without a user all users' rights are loaded anew. */
   async forget(uid = '') {
     this.#drop(uid)
     await this.db.notify(RIGHTS_CHANGED, uid)

@@ -58,7 +58,7 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
   })
 }
 
-/** Called before a code is sent, so that requests at the same time all count. */
+/** Counts a code before it is sent, so that requests at the same time all count, and takes it back if that fails. */
 const countCode = (db: Database, telphone: string, step: 1 | -1) =>
   db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)

@@ -38,7 +38,7 @@ export const changeAccount: Writer = async (write, writeAsUsual) => {
   const hasNewPhone = account && content.telphone !== undefined && content.telphone !== account.telphone
   if (hasNewPhone) await proveNewPhone(write, content)
   const answer = await writeAsUsual(write)
-  // users sign in with their phone number, and get the first member level with their first save
+  // users sign in with their phone number, and get the first member level when they first change their profile
   const follows = {
     ...(hasNewPhone && { username: content.telphone }),
     ...(account && !account.vipCode && { vipCode: '0' }),

@@ -31,7 +31,7 @@ export const addFriends: Writer = async (write, writeAsUsual) => {
   })
 }
 
-/** Marks friends as followed who are in the user's list already, as strangers who have written to him. */
+/** Marks friends as followed who are in the user's list already, for example because they have written to him. */
 async function followAgain(db: Database, friends: Map<unknown, Doc>, sentFriends: Doc[], at: number) {
   const followed = sentFriends.filter((one) => friends.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
   await merge(

@@ -4,7 +4,7 @@ import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
-/** A friend's record brings this many of his newest messages, or fewer if they have more characters than `LONGEST`. */
+/** A friend's record brings this many newest messages of the chat, or fewer if they are longer than `LONGEST`. */
 const NEWEST = 10
 const LONGEST = 20_000
 

@@ -1,4 +1,4 @@
-/** Limits the files of each account: with a full disk no user could store records, which lie there, too. */
+/** Limits the files of each account: on a full disk the embedded database could store no records. */
 import { Refusal, sql, type Database } from '#cloud/store/index.ts'
 
 /** Called before a file comes: uploads at the same time must stay within the limit together. */

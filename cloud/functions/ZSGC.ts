@@ -30,7 +30,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   }
   refuseSignedOut(me, datar)
   refuseConditionsOnOtherTables(datar)
-  // a phone that has lost the answer to a save asks for it again: `stored` is the record that the save has stored
+  // a phone that has lost the answer to a save asks for it again: `stored` is the id of the saved record
   const write = (countBytes?: Database['countBytes']) =>
     saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored

@@ -1,4 +1,4 @@
-/** The home screen shows the user which pay he can expect for a period, of a month at most. */
+/** The home screen shows the user what he was paid for a month, or may expect. */
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'

@@ -13,7 +13,7 @@ export default async function sendChat(call: Call): Promise<Sent> {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const message = checkedMessage(me.uid, body)
   const sent = await limitedWrite(call, 'add', (tx) => storeMessage(tx, me.uid, message))
-  // Devices look for messages only after a notice. If that can't be sent, the call fails, and the app tries again.
+  // Connected devices fetch messages only after a notice. If it can't be sent, the call fails, and the app tries again.
   const notice = noticeOfMessage(me.uid, message.receiver, message.item.hasBeenSentId)
   await sendNotices(db, notice, noticeOfChange(me.uid, sent.at))
   return sent

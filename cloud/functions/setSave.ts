@@ -23,7 +23,7 @@ export default async function setSave(call: Call) {
   for (const one of [{ ...sentRecord, detail: '' }, ...linesOf(sentRecord)]) refuseLong(one)
   const record = withoutVerdict(call.me, { tbname, gid }, sentRecord)
   const action = mode === 'delete' ? 'delete' : record._id ? 'change' : 'add'
-  // `stored` is the record of an earlier save, for a phone that has lost the answer to it
+  // `stored` is the id of the record, if a phone has lost the answer to an earlier save and asks for it
   return saveOrAnswer(call, action, voucher.tbname, async (tx, stored) => {
     const clerk = clerkFor(tx, call, isText(gid) ? gid : '')
     if (mode !== 'delete') {
@@ -37,7 +37,7 @@ export default async function setSave(call: Call) {
   })
 }
 
-/** Refuses a user who may neither add nor edit. A user who may only add can also correct what he has just added. */
+/** Refuses a user who may neither add nor edit. With the right to add he can correct a save whose answer got lost. */
 async function refuseUnlessMay(call: Call, tbname: string) {
   const { mode, gid } = call.body
   const { requireRight } = clerkFor(call.db, call, isText(gid) ? gid : '')

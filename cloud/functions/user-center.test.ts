@@ -105,7 +105,7 @@ test('however many register from one network in one morning, a code that was use
   }
 })
 
-test('after five hundred unused codes, strangers are sent one code each half minute', async () => {
+test('after some five hundred unused codes, the server sends only one each half minute', async () => {
   const used = '13200002000'
   const code = await codeFor(used, '10.6.1.0')
   await remove(world.db, ATTEMPTS, { _id: 'codes' })
@@ -203,7 +203,7 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, another.token)).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('a user waits longer after each wrong password, for that account and address alone', async () => {
+  test('a user has to wait after four wrong passwords, for that account and address alone', async () => {
     const [mobile, other] = ['13100000005', '13100000006']
     await register(mobile)
     await register(other)

@@ -12,7 +12,7 @@ import { Turns } from '#cloud/limits/turns.ts'
 import { Connections } from './connections.ts'
 import { handleFrame } from './frames.ts'
 
-/** Characters of a frame, which names a receiver and an id. PostgreSQL's `notify` would refuse long ones. */
+/** Bytes of a frame, which names a receiver and an id. PostgreSQL's `notify` would refuse long ones. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
 /** Milliseconds between two frames of one sign-in that the server handles. */

@@ -31,7 +31,7 @@ test('a registered user can become the administrator, but not the trial user; th
   expect(await signsIn(FIRST_ADMINISTRATOR, 'vesko-admin')).toBe(false)
 })
 
-test('a new administrator gets the trial company, and the old one still signs in with a password from the settings', async () => {
+test('a second administrator gets the trial company of the first, who still signs in with his password from the settings', async () => {
   const { db, signsIn } = await started({ ADMIN_PASSWORD: 'the-first-secret' })
   const settings = readSettings({ ADMIN_ID: id, ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' })
   await prepare(db, settings)

@@ -65,7 +65,7 @@ test('a new user only looks around in the trial company; the trial account adds 
   expect([await trial('T_groupBook'), await trial('T_position'), await trial('T_staff')]).toEqual([200, 403, 403])
 })
 
-test('a second start changes nothing but the shared documents, which no app can write', async () => {
+test('a second start adds no default rows; no app can write the shared documents', async () => {
   const before = await find(world.db, 'T_structure', { gid: world.settings.demoGroupId })
   const write = { matchObj: { name: 'routs', gid: '1' }, contentObj: { name: 'routs', gid: '1', content: [] } }
   expect(await world.visitor('T_config', 'XiuGai', write)).toEqual({ updated: 0 })

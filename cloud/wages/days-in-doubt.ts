@@ -1,4 +1,4 @@
-/** People who are paid for days on which they were not there, with the figures by which the owner can check them. */
+/** People who may be paid for days on which they were not there, with figures for the user who makes the pay run. */
 import { round, sum, toNumber } from '#model/amount.ts'
 import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
@@ -8,7 +8,7 @@ import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
-/** People who were away for longer than their colleagues rest, or on leave that not every firm pays. */
+/** People who were away longer than colleagues rest, on leave that some firms don't pay, or hired on a doubtful day. */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
   // on a Sunday on which only a few came, the firm was closed
   const firmDays = openDays(settled.map(seenOn), 1 / 3)

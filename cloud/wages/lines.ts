@@ -15,7 +15,7 @@ import { presenceOf } from './presence.ts'
 import { linesOfSheets } from './sheets.ts'
 
 export interface Lines {
-  /** Missing if no lines can be made: `msg` then says why. Otherwise `msg` names people whom the user has to check. */
+  /** Missing or empty if no lines can be made: `msg` then says why. Otherwise `msg` says what the user has to check. */
   lines?: Doc[]
   msg?: string
 }

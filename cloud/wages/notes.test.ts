@@ -14,7 +14,7 @@ const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPr
 
 const expectNotes = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
-test('a user who makes a pay run reads once of each person who may be paid wrongly', async () => {
+test('a user who makes a pay run reads who may be paid wrongly, and why', async () => {
   const { store, idOf, saveSheet, settle } = await firm([
     { name: '常' },
     { name: '方', left: true, came: days(1, 12) },
@@ -71,7 +71,7 @@ test('a user who makes a pay run reads once of each person who may be paid wrong
   expect(again.msg).not.toMatch(/核算/)
 })
 
-test('only people who are paid for days on which they were not there are named, with these days', async () => {
+test('people who are paid for days away are named, unless they had paid leave or their usual days off', async () => {
   const all = workdays(1, 31)
   const without = (...days: number[]) => punchesOn(all.filter((day) => !days.includes(day)))
   const people: (Person & { paid: number; says?: string })[] = [

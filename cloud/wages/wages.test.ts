@@ -123,7 +123,7 @@ test('before a month is over the server makes no attendance sheet, and without a
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({ msg: msg + way })
 })
 
-test('a pay run needs the month’s attendance sheet, and has everybody who has earned something', async () => {
+test('a pay run needs the month’s attendance sheet, and leaves out only people who have left and earned nothing', async () => {
   expect((await ask('salary', { salaryDate: april(1) })).body).toEqual({
     msg: '获取考勤信息失败，请先完成2026-04的考勤核算。不用考勤机的，考勤没有明细也可保存',
   })

@@ -22,7 +22,7 @@ test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
   },
 )
 
-test('a request without a sign-in is refused before it costs a look into the database', async () => {
+test('a visitor’s request that needs a sign-in is refused before it costs a look into the database', async () => {
   const databaseCalls = [vi.spyOn(world.db, 'query'), vi.spyOn(world.db, 'transaction')]
   for (const M_action of ['TianJia', 'XiuGai', 'ShanChu', 'MoRen'] satisfies Datar['M_action'][])
     await expect(

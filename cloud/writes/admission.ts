@@ -22,6 +22,6 @@ async function mayWrite({ add, edit, remove }: Policy, { db, me, datar }: Write,
     return add(me, { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record })
   const ask = { db, match, ...companyOf(match), record }
   if (await (M_action === 'ShanChu' ? remove : edit)(me, ask)) return true
-  // a user who may only add can still correct what he has just added
+  // a user who may only add can still correct a record if the answer to its save got lost
   return M_action === 'XiuGai' && lateSaveKeys(record).length > 0 && add(me, ask)
 }

@@ -79,8 +79,8 @@ test('an older app that files the request itself finds it there, and adds no sec
 })
 
 test.each([
-  ['a user who corrects his loan after a lost answer has to ask again', true],
-  ['a user who corrects his loan without naming its company has to ask again, too', false],
+  ['a loan that its user corrects after a lost answer waits for approval again', true],
+  ['a loan that is corrected without naming its company waits for approval again, too', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)
@@ -95,21 +95,21 @@ test.each([
 
 test.each<[string, string, Doc, Doc, Doc]>([
   [
-    'a user whose loan was granted has to ask again when he raises it',
+    'a granted loan waits for approval again when its user raises it',
     'T_lendMoney',
     { amount: 30 },
     { amount: '40' },
     { amount: 3000 },
   ],
   [
-    'a user whose leave was granted has to ask again when he makes it longer',
+    'granted leave waits for approval again when its user makes it longer',
     'T_holiday',
     { endDate: 5 },
     { endDate: 6 },
     { endDate: 50 },
   ],
   [
-    'a user whose claim was granted has to ask again when he changes it',
+    'a granted claim waits for approval again when its user changes it',
     'T_declareMoney',
     { supplier: '韩', supplier_fid: 'k', detail: [] },
     { names: '打车' },
@@ -147,7 +147,7 @@ test('a user can’t choose who approves his request, and a refused record files
   expect(await find(world.db, 'T_audit', {})).toHaveLength(requestCount)
 })
 
-test('records that need no approval file no request', async () => {
+test('a claim for spent money, a customer, the founder’s leave and imported loans file no request', async () => {
   const line = { name: '打车', quantity: 1, unitPrice: 30, unit: '次' }
   const claimForSpentMoney = await send(saving('T_declareMoney', { supplier: '韩', supplier_fid: 'k', detail: [line] }))
   const customer = await send(saving('T_groupBook', { nickname: '白鹭' }), {}, boss)

@@ -1,4 +1,4 @@
-/** When a user stores leave, a loan or a claim, his superiors are asked for their approval in the same transaction. */
+/** When a worker stores leave, a loan or a claim without lines, the server asks his superiors for their approval. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
@@ -38,7 +38,7 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
   if (!added) await update(db, APPROVALS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
 }
 
-/** A user who changes his request after it was granted has to ask again. */
+/** When a user changes what he asks for, his superiors have to answer again. */
 export const reopenRequests: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   if (!requestFields(datar.tbname).length) return writeAsUsual(write)

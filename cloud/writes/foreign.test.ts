@@ -106,7 +106,7 @@ test('a worker can’t grant his own requests, and his boss can', async () => {
 })
 
 test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
-  'a user can’t change the answer of his boss about %s, whatever he sends',
+  'a user can’t write the answer of his boss about %s himself, whatever he sends',
   async (tbname) => {
     const { gid } = ourOffice
     const clerk = await world.person(`asks-${tbname}`)

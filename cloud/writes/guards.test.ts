@@ -45,7 +45,7 @@ test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
 const movingStock = vouchers.filter(({ sign }) => sign)
 
 test.each([...new Set(movingStock.map(({ lineTable }) => lineTable))])(
-  'lines of %s that have moved stock are neither changed nor deleted alone',
+  'a line of %s that has moved stock is not deleted alone, and keeps its quantity',
   async (lineTable) => {
     const line = await stored(lineTable, { quantity: 5, oldQuantity: 5 })
     await expect(write(lineTable, 'XiuGai', line, { quantity: 6 })).rejects.toThrow('已经保存过')

@@ -34,7 +34,7 @@ async function countPayRuns(write: Write) {
   return count
 }
 
-/** Refuses to delete a position with workers, a company in use, or people in the books. `getUses` tries it first. */
+/** Refuses to delete a position with workers, a company in use, or people in other records. `getUses` tries it first. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
@@ -74,7 +74,7 @@ const proofs = new Map([
   ),
 ])
 
-/** A founder may delete a company in which he has only tried something out: his own staff record is no hindrance. */
+/** A founder may delete a company without workers, goods and vouchers: his own staff record is no hindrance. */
 async function refuseCompanyInUse(write: Write) {
   const companies = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['_id', 'uid'] })
   for (const { _id: gid, uid } of companies) {

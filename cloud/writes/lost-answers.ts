@@ -26,7 +26,7 @@ export async function saveOrAnswer<T>(
   return answer.reply
 }
 
-/** Gives the same answer as the first time, also when colleagues have changed the record since. */
+/** Answers that the save is stored, also when colleagues have changed the record since. */
 export const firstAnswer = async (db: Database, { tbname, M_action, contentObj }: Datar, _id: string) =>
   M_action === 'XiuGai' ? { updated: 1 } : replyToNewRecord(db, tbname, _id, contentObj as Doc)
 

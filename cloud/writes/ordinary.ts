@@ -183,7 +183,7 @@ export const contentOf = (content: unknown): Doc => {
   return content
 }
 
-/** Forms send whole records: fields that only the server writes are left out, and not refused. */
+/** Forms may send whole records: fields that only the server writes are left out, and not refused. */
 function withoutServerFields({ datar: { tbname }, settings }: Write, content: Doc, fixed: string[]): Doc {
   const leftOut = new Set([
     ...fixed,

@@ -10,7 +10,7 @@ type Person = Awaited<ReturnType<World['person']>>
 const all = { look: true, add: true, edit: true, del: true }
 
 let world: World, boss: Person, gid: string
-/** A position that may see all wages, and the record of its holder. */
+/** A position that may see the pay runs, and the record of its holder. */
 let top: string, chief: string
 
 beforeAll(async () => {

@@ -1,4 +1,4 @@
-/** A user who may enter staff or edit positions decides on the rights of others. His own are up to the founder. */
+/** A user who may enter staff or edit positions decides on the rights of others, and can't extend his own. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { positionOpens, RIGHTS, rightsOf } from '#model/rights.ts'
@@ -64,7 +64,7 @@ const givesMore = (after: Doc, before: Doc) =>
   places.some(({ data }) => {
     const [newRights, oldRights] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
-      // all users may look at the staff, but see a colleague's address or files only if their position names the table
+      // workers may look at the staff, but see a colleague's address or files only if their position names the table
       const seesAll = opensClosedFields(data.tbname) && positionOpens(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })

@@ -52,7 +52,7 @@ describe('a record that others name', () => {
   })
 })
 
-test('a founder can’t delete a company in which people work, and reads why', async () => {
+test('a founder can’t delete a company that is in use, and reads why', async () => {
   const founder = await world.person('founder')
   const firm = await world.foundCompany(founder, '丙公司')
   const enter = (tbname: string, record: Doc) =>
@@ -81,7 +81,7 @@ test('of two users one of whom deletes a position while the other hires for it, 
 })
 
 describe('a form of one company that is saved in another', () => {
-  test('a form that is saved in another company is refused when it names people or goods of its own', async () => {
+  test('a form that is saved in another company is refused when it names people or goods of the first', async () => {
     const [partner, goods, position] = await Promise.all([
       add('T_groupBook', { nickname: '松针' }),
       add('T_Product', { name: '纸' }),

@@ -1,4 +1,4 @@
-/** Leave, loans and claims are granted by colleagues with the right to approve, not by the user who asks. */
+/** Only users with the right to approve grant leave, loans and claims, their own included. */
 import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'

@@ -7,7 +7,7 @@ import type { Caller, Membership } from '#cloud/caller/caller.ts'
 import { companiesWhere, either, nobody, filterOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
-/** Closed fields are hidden, except where the caller's position names the table, and in records about himself. */
+/** Shows closed fields only in records about the caller, or if his position names this table or one that needs them. */
 export async function hiddenFieldsFor(
   tbname: string,
   { readsToo = nobody }: Policy,

@@ -18,7 +18,7 @@ export async function mayPrint(db: Database, me: Caller, { jobId, ...terminal }:
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }
 
-/** The order in a message that waits for a switched-off terminal. Its text begins with the print job's id and a €. */
+/** The order in a stored message, where the terminal finds it. Its text begins with the print job's id and a €. */
 export const printOrderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
   jobId: String(content).split('€')[0],
   userID: receiptUsid,

@@ -1,4 +1,4 @@
-/** For accounts, companies and staff: their owner reads the whole record, other users a card in their lists. */
+/** For accounts and companies: their own people read the whole record, other users a card in their lists. */
 import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Caller } from '#cloud/caller/caller.ts'

@@ -35,7 +35,7 @@ export interface Policy {
   remove: Rule
   /** The records that a user reads who is not signed in. */
   visitors: Rule
-  /** Records that concern the caller himself: he reads them whole, also the fields that are closed to colleagues. */
+  /** Records that the caller reads besides, mostly about himself, with the fields that are closed to colleagues. */
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>

@@ -34,7 +34,7 @@ const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 
-/** Users write their phone numbers into feedback and résumés: the trial account finds such a record only by its id. */
+/** Users write their phone numbers into feedback and complaints: the trial account finds one only by its id. */
 const writer: Rule = (me, ask) => {
   const { _id } = ask.match
   return me.isTrial ? isId(_id) && { uid: me.uid, _id } : owner(me, ask)
@@ -93,7 +93,7 @@ const addTo =
     return position(tbnames, 'add')(me, ask)
   }
 
-/** A user who may not look at a table still sees the records that he has entered himself. */
+/** A worker who may not look at customers, for example, still sees those that he has entered. Pay runs stay closed. */
 const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
