@@ -1,4 +1,4 @@
-/** Money paid before there was a debt. A user who settles debts in their list is told of it, and may deduct it. */
+/** Advances are receipts or payments that name no debt. A user who then settles the partner's debts is told of them. */
 import { plain, sum } from './amount.ts'
 import { formatDate } from './dates.ts'
 import { worthOf } from './posting.ts'

@@ -36,7 +36,7 @@ export const round = (value: unknown, places: number) => Number(fixed(value, pla
 
 export const fixed = (value: unknown, places: number) => textOf(roundedTo(decimalOf(value), places))
 
-/** Adds up sums of money, which records keep with four decimals. */
+/** Adds up sums of money, and rounds to four decimals. */
 export const money = (...values: unknown[]) => round(sum(...values), 4)
 
 /** The shortest decimal text, never with an exponent. */

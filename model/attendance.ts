@@ -20,16 +20,16 @@ export function daysOf({ start, end }: Period): number[] {
   return Array.from({ length: Math.max(Math.ceil((end - first) / DAY), 0) }, (_, at) => first + at * DAY)
 }
 
-/** How a worker has kept one shift on one day. From `vacation` to `goodDays` the fields are 1 or 0, to be summed. */
+/** How a worker has kept one shift on one day. From `lackDuty` to `goodDays` the fields are 1 or 0. */
 export interface Entry {
   day: number
   start: string
   end: string
   lateMinute: number
   earlyMinute: number
-  /** Away on business, which only a user can enter. */
+  /** Always 0: a user enters on the line of the month how often the worker was away on business. */
   vacation: number
-  /** 1 without a punch for coming or going. `bubbDays`: 1 with at least one of them; `validDays`: with both. */
+  /** 1 if he has punched neither in nor out. `bubbDays`: 1 with at least one punch; `validDays`: with both. */
   lackDuty: number
   bubbDays: number
   validDays: number

@@ -34,14 +34,14 @@ const kindsByNumber = new Map<unknown, Kind>(Object.entries(kinds).map(([type, k
 export const kindOfFile = (extension: string): ContentType =>
   ([...kindsByNumber].find(([, { extensions }]) => extensions?.includes(extension))?.[0] as ContentType) ?? FILE
 
-/** Animated pictures are sent as files, and shown like other pictures. */
+/** A gif is sent as a file, and shown like other pictures. */
 export const shownAs = ({ contentType, content }: LogItem): ContentType =>
   contentType === FILE && /\.gif$/i.test(content) ? PICTURE : contentType
 
 export const previewOf = (item: LogItem) =>
   (item.fault ? '未发送：' : '') + (kindsByNumber.get(shownAs(item))?.preview(String(item.content ?? '')) ?? '')
 
-/** Pictures and recordings must lie on this server: the owner of another one would learn who opens them, and when. */
+/** The files of messages must lie on this server: the owner of another one would learn who opens them, and when. */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
   const kind = kindsByNumber.get(contentType)
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))

@@ -1,4 +1,4 @@
-/** The only clock of app and server: requests to the database get its time, too, so that tests can turn it. */
+/** App and server date records by this clock, and give its time to the database, so that tests can turn it. */
 let stoppedAt: number | undefined
 
 export const now = () => stoppedAt ?? Date.now()

@@ -1,4 +1,4 @@
-/** Help texts for the pages of a table. All its users can edit them, so a phone sends only what has changed. */
+/** Help texts for the pages of a table. Every signed-in user can edit them, so a phone sends only what has changed. */
 
 export interface HelpLine {
   text: string

@@ -1,4 +1,4 @@
-/** Settings that a table may give its pages. `app/common/data/com.ts` explains them, and has those of all other tables. */
+/** Settings that a table may give its pages. `app/common/data/com.ts` explains most, and has the usual values. */
 import type { Doc, Projection, ZuvEvt } from './request.ts'
 
 export interface Tool {
@@ -38,7 +38,7 @@ export interface SearchSource {
   zuvEvt: ZuvEvt
 }
 
-/** Settings that only the pages of one table read. */
+/** Settings that only one table has. */
 export type Own<Keys extends string> = Record<Keys, unknown>
 
 export interface PageSettings {

@@ -28,7 +28,7 @@ export interface Earned {
   period: Period
   /** The worker's line of the attendance sheet: undefined if the sheet has none, false if there is no sheet. */
   attendance?: Doc | false
-  /** The last day with a punch before the period, however long ago, and the first one after it. */
+  /** The last day with a punch before the period, at most a year earlier, and the first one in the month after it. */
   seenBefore?: number
   seenAfter?: number
   /** Days on which the firm was closed, or he was on leave. */
@@ -68,7 +68,7 @@ function daysShown(attendance: Earned['attendance'], days: number) {
 
 const forDays = (days: number, monthly: unknown) => money(quotient(product(monthly, days, 8), MONTH, 8))
 
-/** The fixed and the guaranteed pay for the days that were worked. */
+/** The fixed and the guaranteed pay for the days that the user types on a line, at most 30. */
 export function proRata({ bubbDays }: Doc, { salary, minSalary }: Doc): Doc {
   const days = Math.min(toNumber(bubbDays), MONTH)
   return { minimum: forDays(days, minSalary), lead: forDays(days, salary) }

@@ -13,5 +13,5 @@ export function phoneOf<Typed>(typed: Typed): Typed | string {
   return isMobileNumber(digits) ? digits : typed
 }
 
-/** The server shows a stranger's number as 137****0077, which the app must not copy into other records. */
+/** The server hides digits of most other users' numbers: the app must not copy 137****0077 into other records. */
 export const isMaskedNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

@@ -1,4 +1,4 @@
-/** How a saved voucher changes stocks and balances, and when it is refused: form and server share these rules. */
+/** How a saved voucher changes stocks, and when it is refused: form and server share these rules. */
 import { difference, fixed, isNumeric, sum, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
@@ -32,7 +32,7 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
-/** Whether another record settles this record, pays it or was reckoned from it. */
+/** Whether a voucher's line names this record: goods that it moves, or a debt or pieces that it pays. */
 export const isUsed = ({ used }: Doc) => String(used) === '1'
 
 /** The sum of a record that can be settled or paid. Goods and people have none. */
@@ -44,7 +44,7 @@ export function whichRecord({ inNumber, outNumber, names, name, productId }: Doc
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** The field with the customer's id in a receipt and in its debts: a receipt settles only debts of its own customer. */
+/** The field with the id of the customer or supplier. A receipt or payment settles only debts with the same one. */
 export function partnerField([partner]: Column[], [debtPartner]: Column[] = []): string | undefined {
   return partner?.selTbname && partner.id === debtPartner?.id && partner.selTbname === debtPartner.selTbname
     ? `${partner.id}_fid`
@@ -104,7 +104,7 @@ export function movedStock(level: unknown, change: unknown, sign: Sign): number 
 
 const WORDS_FOR_NOTHING = ['undefined', 'NaN']
 
-/** A running balance is a text with one decimal. */
+/** A running balance is a text with one decimal. No voucher moves one yet. */
 export function movedBalance(balance: unknown, change: unknown, sign: Sign): string | undefined {
   const moved = movedStock(WORDS_FOR_NOTHING.includes(String(balance)) ? 0 : balance, change, sign)
   return moved === undefined ? undefined : fixed(moved, 1)

@@ -11,7 +11,7 @@ interface AmountRules {
 /** When a user types the purchase price of an article, its sale price becomes a multiple of that. */
 const SALE_FACTOR = 1.5
 
-/** Quantities and prices have four decimals each at the most. */
+/** Enough for a quantity and a price with four decimals each. */
 const MOST_PLACES = 8
 
 /** Returns only the fields that change. */
@@ -23,7 +23,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
   if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // the price follows the amount that a customer pays; an emptied amount comes back when the user leaves the field
+  // the price follows the amount that is paid of a debt; an emptied amount comes back when the user leaves the field
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))

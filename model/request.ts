@@ -65,7 +65,7 @@ export interface ZuvEvt {
   typed?: boolean
   /** The user has not asked for the request, and is not told when it fails. */
   quiet?: boolean
-  /** The app cannot start without the answer: if it gets lost, the app asks again. */
+  /** If no answer comes within seconds, the app asks a second time. */
   again?: boolean
 }
 
@@ -101,5 +101,5 @@ export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
 
 const MOST_KEYS = 100
 
-/** Sent with a change: the old values on the form. They show the server what a colleague has changed since. */
+/** Sent with a change: amounts and lists as the form had loaded them. They show what a colleague has changed since. */
 export const SEEN_FIELDS = 'form_seen'

@@ -33,7 +33,7 @@ export function rightsOf(
     : { ...(closedWithoutRight ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
-/** Whether the member's position allows him anything in the table: only then he sees its closed fields. */
+/** Whether the founder, or a member by his position, may do anything in the table: then he sees its closed fields. */
 export function positionOpens(member: Member, tbname: string): boolean {
   const rights = rightsOf(member, tbname, { closedWithoutRight: true })
   return RIGHTS.some((right) => rights[right])
@@ -48,7 +48,7 @@ export const isInMatrix = (data: TableData) =>
 
 export const trialRefusal = (title: string) => `体验账号仅供试用，不保存${title}`
 
-/** An id that begins with "del_" belongs to a deleted record. */
+/** A deleted friend's record has "del_" in front of its owner's id, and so belongs to no user. */
 export const isId = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !value.includes('del_')
 

@@ -1,4 +1,4 @@
-/** When a holder of a company pays in or takes out money, the server reckons anew which parts all holders have. */
+/** When a shareholder pays in or takes out money, sheet and server reckon anew which parts all shareholders have. */
 import { fixed, isNumeric, quotient, sum } from './amount.ts'
 import type { Doc } from './request.ts'
 

@@ -41,7 +41,7 @@ export interface Column {
   defaultVal?: unknown
   /** If the user empties the field, its default comes back. */
   refills?: boolean
-  /** The user enters this time himself; in other tables each save sets it. */
+  /** For `up_time`: the user enters it himself. In most other tables it is the time of the last change. */
   typed?: boolean
   /** Machines write these numbers, too, without the zeros in front: 0101 and 101 are the same. */
   ignoresZeros?: boolean
@@ -64,9 +64,9 @@ export interface Column {
   items?: ColumnItem[]
   /** Fixed candidates of a combo box. */
   source?: unknown[]
-  /** The request that finds candidates in another table. */
+  /** The request that finds candidates among stored records. */
   datar?: Partial<Datar>
-  /** Titles and ids of the columns in which `datar` searches, filled when a page starts. */
+  /** Titles and ids of the columns in which `datar` searches, filled when a form or sheet opens. */
   colArr?: [string[], string[]]
   goToURL?: string // where a user adds the record that he has not found
   /** The table from which the user picks. */
@@ -87,7 +87,7 @@ export interface Column {
   /** The field that names the table, if it differs from record to record. */
   cardTbnameIn?: string
   toCardURL?: string // the directory of the pages of `cardTbname`
-  /** Set by the column designer. */
+  /** Usually set by the column designer. */
   align?: string
   valueType?: unknown[]
   valueCheck?: string[]
@@ -137,11 +137,11 @@ export interface TableData extends PageSettings {
   tb_options?: TableOptions
   /** The rows belong to a company ("gid", also if missing) or to a user ("uid"). */
   mainID?: 'gid' | 'uid'
-  /** Lists show the companies in which the user works, or all accounts. */
+  /** Lists show the companies in which the user works or, while he picks one, all accounts. */
   rowsOf?: 'companies' | 'accounts'
   /**
    * Who may write. Usually the position of a user decides in the tables of a company, and the owner in those of a user.
-   * With "writerAndAdministrator" the administrator also reads and deletes what users have written to him. With
+   * With "writerAndAdministrator" the administrator also reads and deletes what users have written. With
    * "founder" every user may add records and change his own; others may change them if their position allows it.
    */
   rights?: Deciders
@@ -165,7 +165,7 @@ export interface TableData extends PageSettings {
   nameColumn?: string
   /** The field with a time by which lists for picking are sorted, the latest first. */
   pickersSortBy?: string
-  /** The table with the purchases of these articles: a new line gets the price of the last one. */
+  /** The table with the purchases of these articles: the line of a new purchase gets the price of the last one. */
   purchasesIn?: string
   /** Users also open records of which they are not the owner. */
   isFoundByIdAlone?: boolean
@@ -180,7 +180,7 @@ export interface TableData extends PageSettings {
   /** New companies don't get `defaultData`: it is only an example, with an invented person. */
   startsEmpty?: boolean
   drawerData?: { noapp?: MenuEntry[]; app?: MenuEntry[] }
-  /** In tables of lines: whether they put goods into stock or take them out. */
+  /** In tables of lines: "+" puts goods into stock, "-" takes them out. Lines without goods may have a sign, too. */
   symbols?: '+' | '-' | ''
   /** The printed columns of the lines. They can be fields of the record to which a line refers. */
   printColumns?: string[]
@@ -196,7 +196,7 @@ export interface TableData extends PageSettings {
   withoutPartner?: boolean
   /** The field of a pay run with its month. A user who would pay people for the same month twice is asked first. */
   payMonthField?: string
-  /** A save also changes the balance of the company. */
+  /** A save also moves the company's balance, if the column `supplier` has a `datar`: none has one yet. */
   movesCash?: boolean
   /** The rights with which a page opens, until it knows those of the user. */
   permission?: Rights

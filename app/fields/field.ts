@@ -22,7 +22,7 @@ export interface FieldType {
   numeric?: boolean
   /** Records hold a list. If one holds anything else, the form starts with an empty list. */
   isList?: boolean
-  /** The form finds the record that the user means by what he types, and stores its id. */
+  /** If the column names another table, the form finds the record whose name the user types, and stores its id. */
   looksUp?: boolean
   /**
    * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
@@ -105,7 +105,7 @@ export const SearchControl = defineComponent({
   },
 })
 
-/** For controls that forms and searches share: forms lock them, searches disable them. */
+/** For controls that forms and searches share. */
 export const FormAndSearchControl = defineComponent({
   inheritAttrs: false,
   props: {

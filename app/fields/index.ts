@@ -9,7 +9,7 @@ export const fields: Record<string, FieldType> = Object.fromEntries(
   Object.entries(files).map(([file, type]) => [file.slice('./'.length, -'/index.ts'.length), type]),
 )
 
-/** Some columns name a type that does not exist, and are shown as texts. */
+/** A column whose type does not exist is shown as a text. */
 export const fieldOf = (type: string): FieldType => (Object.hasOwn(fields, type) ? fields[type]! : fields.text!)
 
 /** Whether the column holds only numbers. If the user types anything else, he is told, and cannot save. */

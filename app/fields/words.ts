@@ -2,8 +2,8 @@ import { isNumeric, plain } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 
 /**
- * How values of a column type read on cards, in the sheet, in files and on paper. Each type has this in `reading.ts`,
- * apart from its controls, which pages without a form need not load.
+ * How values of a column type read on cards, in the sheet, in files and on paper. A type whose values are not just
+ * texts has this in `reading.ts`, apart from its controls, which pages without a form need not load.
  */
 export interface Reading {
   text: (value: any, column: Column) => string

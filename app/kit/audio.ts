@@ -72,7 +72,7 @@ export interface Background {
   troubled: () => void
 }
 
-/** Plays the silent track once: the caller repeats it. If the browser refuses, it begins with the user's first tap. */
+/** Plays the silent track. The caller repeats it, except on Android. If the browser refuses, it begins with a tap. */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
   if (system === 'android') return { play: repeatOnPhone }
   const player = new Audio()

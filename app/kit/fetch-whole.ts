@@ -1,4 +1,4 @@
-/** Loads a user's file or a part of the app, however slow the network is. It fails only when no more data arrives. */
+/** Loads a user's file or a part of the app, and waits as long as data arrives, however slow the network is. */
 import { CloudError, noteServerLost } from './cloud.ts'
 
 /** Longer than a phone needs to change from one network to another. */

@@ -1,4 +1,4 @@
-/** The base of all pages with a top bar. `fa` is the data of the page, made from the description of its table. */
+/** The base of pages with a top bar. `fa` is the data of the page, made from the description of its table. */
 import { reloadCompanies, goToCompany } from '#app/common/session/company.ts'
 import { defineComponent } from 'vue'
 import type { TableData } from '#model/table.ts'
@@ -23,7 +23,7 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // the user may have changed the company in another window: this page goes back to its own, once `da.groups` has it
+    // the user may have changed the company elsewhere: the page in front goes back to its own, once `da.groups` has it
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),

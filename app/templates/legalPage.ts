@@ -5,7 +5,7 @@ export type Piece = string | { text: string; bold?: boolean; href?: string }
 /** An empty text is a blank line. */
 export type Paragraph = string | Piece[] | { pieces: Piece[]; align?: 'right'; indent?: string }
 
-/** Each legal text names the firm that runs the app, with its address. */
+/** Each legal text names the firm that runs the app, and where to find it. */
 export type LegalText = (operator: Operator) => Paragraph[]
 
 export const bold = (text: string): Piece => ({ text, bold: true })
@@ -17,7 +17,7 @@ export const withBlankLines = (paragraphs: Paragraph[]): Paragraph[] =>
 export interface LegalSettings {
   text: LegalText
   size?: string
-  /** For pages whose bar has no title. */
+  /** For pages without a bar. */
   title?: { text: string; size: string }
 }
 

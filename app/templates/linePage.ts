@@ -7,5 +7,5 @@ export type LineSettings = Pick<EditSettings, 'calculate' | 'start' | 'otherSuff
 export const linePage = (table: TableData, settings: LineSettings = {}) =>
   ({ ...LinePage, table, settings }) as typeof LinePage
 
-/** For records of the type 自定义: the user types their lines himself, and refers to no goods or deliveries. */
+/** For records of the type 自定义: the user types their lines himself, and picks no goods, debts or deliveries. */
 export const freeLinePage = linePage

@@ -1,4 +1,4 @@
-/** The columns and the card of an account, for the profile and the sign-in page. */
+/** The columns and the card of an account, for profile, sign-in and the search for people. */
 import { birthday, bookkeeping, choices, col, hidden, locked, phone, slot } from './columns.ts'
 import { nations } from './person.ts'
 import type { CardSlot, Column } from '#model/table.ts'

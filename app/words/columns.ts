@@ -79,7 +79,7 @@ export function bookkeeping(differences: Partial<Record<LastColumn, Partial<Colu
   })
 }
 
-/** For `bookkeeping`: without the columns that connect a record with others. */
+/** For `bookkeeping`: without remark, IP address and the columns that connect a record with others. */
 export const withoutLinks = {
   remark: false,
   gid: { ...noDefault, isPrint: true },

@@ -3,6 +3,6 @@ const FIRM = '有限公司'
 
 export const sampleName = (short = '') => short + FIRM
 
-/** For paper, shared pages and searches: the suggestion is not shown there, so it becomes an empty text. */
+/** Only the form shows the suggestion. Elsewhere, as on paper or shared pages, it becomes an empty text. */
 export const nameUnlessSample = (full: unknown, short = ''): string =>
   [sampleName(), sampleName(short)].includes(String(full ?? '')) ? '' : String(full ?? '')

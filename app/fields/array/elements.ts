@@ -9,5 +9,5 @@ export function withOneMore(list: Element[], items?: ColumnItem[]): Element[] {
 
 export const withoutLast = (list: Element[]) => (list.length > 1 ? list.slice(0, -1) : list)
 
-/** A list whose first element is empty counts as empty. */
+/** A list of texts counts as empty if the first one is. */
 export const hasElements = (list: Element[]) => Boolean(list[0])
