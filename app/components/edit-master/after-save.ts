@@ -16,7 +16,7 @@ export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   return isOnlyDefault
 }
 
-/** A delivery may be saved without goods or quantities. The user is told, in case he has forgotten them. */
+/** Tells the user, in case he has forgotten them, that a delivery has no goods, or that lines have no quantity. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
   toast('操作已完成！')
   const takesGoods = detail?.symbols && quote?.cardNumBoxshow

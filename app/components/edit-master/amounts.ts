@@ -1,4 +1,4 @@
-/** After the user has changed a field of a form: works out the amounts, and checks that there is enough in stock. */
+/** When a form opens, and after each change: works out its amounts. Goods that go out must be in stock. */
 import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
@@ -14,7 +14,7 @@ import { rememberOwnPrice, tellReplacedPrice } from './price.ts'
 import { refill } from '#app/common/record/record.ts'
 import { stillLacks } from '#app/common/record/stock.ts'
 
-/** Fields report "calculate" while the user types, and "valueCheck" when he leaves them. */
+/** Fields for texts and numbers report "calculate" while the user types, and "valueCheck" when he leaves them. */
 export function calculate(editor: Editor, report: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, subject, field] = report
@@ -34,7 +34,7 @@ export function calculate(editor: Editor, report: MainEvent) {
 
 export const recalculate = (editor: Editor) => calculate(editor, [-1, 'calculate', editor.myCol, ''])
 
-/** When goods are sold in another unit, works out their quantity in the unit of the stock, and checks it. */
+/** Works out the quantity of goods in the unit of the stock. If they go out, checks that there is enough. */
 function convert(editor: Editor, event: MainEvent, line: Doc) {
   const { fa } = editor
   const [, kind, , typedField] = event
@@ -88,7 +88,7 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   return false
 }
 
-/** The keyboard covers the amounts: it closes 3 s after the last key, unless the user has gone to another field. */
+/** The keyboard covers the amounts: it closes soon after the last key, unless the user has gone to another field. */
 function closeKeyboardSoon(editor: Editor, field: string) {
   editor.keepKeyboard()
   editor.keepKeyboard = editor.$life.later(3000, () => void (editor.focusedField() === field && hideKeyboard()))

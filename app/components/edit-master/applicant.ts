@@ -1,4 +1,4 @@
-/** Leave, loans and claims need a staff record of the user. Even the founder of a company has to add his own first. */
+/** To apply for leave or money himself, a user needs a staff record: even the founder has to add his own first. */
 import { da } from '#app/common/data/da.ts'
 import { ownRights } from '#app/common/page/rights.ts'
 import { href } from '#app/common/request/request.ts'

@@ -95,7 +95,7 @@ async function checkValue(editor: Editor, ind: number, call: CheckCall) {
 async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const { myCol: record, generated, sources, fa } = editor
   const { id } = columnsOf(fa)[ind]!
-  // the user has emptied the number to type one of his own
+  // the user is in this field: he may have emptied it to type a number of his own
   if (id === editor.focusedField()) return
   const parameters = defaultsFor(editor, ind)
   const oldValue = record[id]
@@ -109,7 +109,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   )
   const isNumber = makesNumber(call)
   if (answer && !answer.result) {
-    // numbers are made of the record's name, which the user may not have typed yet
+    // the number may be made of the first field, which the user may not have filled in yet
     if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
     // a missing number stops no save: the server then makes one
     if (!isNumber) repeatBeforeSave(editor, call)

@@ -1,4 +1,4 @@
-/** Runs the commands of the buttons in the bar above a form. A command is often the name of the button's picture. */
+/** Runs the commands of a form's buttons and tools. A command is often the name of the button's picture. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -59,7 +59,7 @@ export const commands: Record<string, Command> = {
 
   'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),
 
-  /** After a long press on the bar's icons the right one opens the drawer, and after the next one the search again. */
+  /** A long press on the right end of the bar brings the button that opens the drawer; the next one removes it. */
   transform({ tellPage }, fa) {
     fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'
     tellPage(-1, 'navbar', '', 'activate')
@@ -97,7 +97,7 @@ export async function passNewRecord(editor: Editor) {
   if (stored) await passToWaitingForm(editor, stored)
 }
 
-/** Takes the record back to an earlier page. A second tap does nothing. `refuses` tells the user if a value is wrong. */
+/** Hands the record to an earlier page. A second tap does nothing. `refuses` tells the user if a value is wrong. */
 async function handBack(editor: Editor, event: string, pages: number, refuses: () => boolean) {
   if (editor.phase !== 'typing') return
   editor.phase = 'saving'

@@ -16,7 +16,7 @@ import { modeOf } from './modes.ts'
 import { isTyped } from '#app/common/record/record.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 
-/** A form that hands its record to the page before keeps no draft: after a restart no page waits for the record. */
+/** A form that hands its record to an earlier page keeps no draft: after a restart no page waits for the record. */
 export const handsRecordBack = (opid: string) => Boolean(modeOf(opid).passesTo)
 
 /** Whether the user finds his draft when he opens the form again: not if he picked its lines on the page before. */
@@ -38,7 +38,7 @@ function keyOf({ fa, $page: { route, options } }: Editor) {
   return DRAFTS + writeAddress({ route, options: { ...own, gid: fa.gid ?? '' } })
 }
 
-/** What the user has begun on a Friday is still there after the holidays. */
+/** What the user has begun on a Friday is still there after a few days off. */
 const DRAFT_LIFETIME = 7 * DAY
 const isFresh = ({ at }: Draft) => now() - at <= DRAFT_LIFETIME
 
@@ -79,7 +79,7 @@ function storeDraft(editor: Editor, draft?: Draft) {
   else removeStorage(keyOf(editor))
 }
 
-/** The drafts of all users of this phone, by the keys of their forms. */
+/** The drafts of this form by all users of the phone. Each has the key of its record. */
 const draftsOf = (editor: Editor): [string, Draft][] =>
   Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {}).filter(([, draft]) => isFresh(draft))
 

@@ -15,7 +15,7 @@ export const editorState = (life: Life) => ({
   myCol: {} as Doc,
   /** The record as it was loaded or last saved; empty for a new one. */
   loaded: {} as Doc,
-  /** The record as the form first showed it, or last saved it: where it differs now, the user has typed. */
+  /** The record as the form first showed it, or last saved or reloaded it: shows what the user has typed since. */
   untouched: {} as Doc,
   /** The key of a new record or the id of a stored one, under which its draft lies. */
   formKey: '',
@@ -41,7 +41,7 @@ export const editorState = (life: Life) => ({
   checksToRepeat: new Set<CheckCall>(),
   unreadErrors: [] as string[],
   emptiedByChecks: markRaw(new Set<string>()),
-  /** How often the form has refused a value, or got no answer to a check. A save stops when this rises. */
+  /** Rises with each refused value, unanswered check or failed upload. A save that is being prepared then stops. */
   refusals: 0,
   runningUploads: 0,
   pending: markRaw(new Pending(life)),

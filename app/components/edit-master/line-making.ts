@@ -1,4 +1,4 @@
-/** After each entry a new attendance sheet gets its lines from the punches, and a new pay run from the attendance. */
+/** After each entry the server makes the lines of a new attendance sheet, or of a new pay run, anew. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'
@@ -10,7 +10,7 @@ import type { Editor } from './editor.ts'
 import { emptyLine, isAlike } from '#app/common/record/record.ts'
 
 export interface LineMaking {
-  /** When the user chooses another month, all lines are made anew. */
+  /** When the user chooses another month, the lines that the form has made are replaced. */
   month: (record: Doc) => string
   isReady?: (record: Doc) => boolean
   /** Fields of the record that follow from the month, unless the user types something else. */
@@ -50,7 +50,7 @@ export function nothingMade({ makeLines, myCol }: Pick<Editor, 'makeLines' | 'my
 /** Whether the form has still to make the lines: the record can't be saved without them. */
 export const lacksLines = ({ made, myCol }: Editor) => Boolean(made && !myCol._id && !made.isComplete)
 
-/** Runs after each entry. If the user has chosen another month, the old lines go at once, and new ones come. */
+/** Runs after each entry. If the user has chosen another month, the lines made for the old one go at once. */
 export function remakeLines(editor: Editor) {
   const { makeLines, made, myCol: record } = editor
   if (!makeLines || !made || record._id || editor.locked) return

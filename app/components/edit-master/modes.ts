@@ -18,7 +18,7 @@ import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 interface Mode {
   /** Returns the record, or the text that the user reads in place of the form. */
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
-  /** The right that the user needs: none for his own record, nor for a line, whose record's form has checked it. */
+  /** The right without which the form is locked. For his own requests the user needs none, nor for lines. */
   needs?: 'add' | 'edit'
   /** Who gets the record: the form for which the user was picking one ("picker"), or the form of a line's record. */
   passesTo?: 'picker' | 'form'
@@ -26,7 +26,7 @@ interface Mode {
 }
 
 const modes: Record<string, Mode> = {
-  id: { load: newRecord, needs: 'add' }, // from a list or the menu
+  id: { load: newRecord, needs: 'add' }, // from a menu, a list or a field
   addId: { load: newRecord, needs: 'add', passesTo: 'picker' }, // the user was to pick a record, and adds one
   _id: { load: storedRecord, needs: 'edit' },
   EditId: { load: ownRecord }, // the user's own résumé
@@ -45,7 +45,7 @@ async function storedRecord(editor: Editor, optionid: string) {
   if (fa.M_action !== 'XiuGai') return prefilledRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return openInItsCompany(editor, optionid)
-  // a record stays with the partner or colleague to whom its first field is linked
+  // a stored record that names its customer, for example, keeps him and its type
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
   return keepLoaded(editor, record)
 }
@@ -104,7 +104,7 @@ function pieceWork(editor: Editor) {
   return record
 }
 
-/** A loan or a claim belongs to a member of the staff: to the user himself, unless he may enter it for a colleague. */
+/** Who asks for leave, a loan or a refund: the user himself, or a colleague for whom he may enter it. */
 function newRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
   return writer ? recordOfStaff(editor, writer.id, prefilledRecord(editor)) : prefilledRecord(editor)
@@ -113,7 +113,7 @@ function newRecord(editor: Editor): Doc | Promise<Doc | string> {
 async function recordOfStaff(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
-  // from the menu, a user who may edit all such records also enters them for colleagues without an account
+  // from the menu or the list of all such records, a user who may edit them also enters some for colleagues
   const isClerk = opid === 'id' && ownRights(tbname).edit
   if (isClerk) setColumns(editor, [id], { readOnly: false })
   else if (!da.staffData) return explainMissingStaff(editor)

@@ -1,4 +1,4 @@
-/** Loads the record of a form, by the option in its address: `opid` is its name, `optionid` its value. */
+/** Loads or begins the record of a form, by the option in its address: `opid` is its name, `optionid` its value. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

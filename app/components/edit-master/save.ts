@@ -26,7 +26,7 @@ import { reload } from './reload.ts'
 
 const SAVE_AGAIN_AFTER = 2000
 
-/** Returns the stored record, or nothing if the form stays open. With `callerLeads` the caller leads the user on. */
+/** Returns the record once all is stored, or else nothing. With `callerLeads` the caller leads the user on. */
 export async function saveRecord(
   editor: Editor,
   callerLeads: unknown,
@@ -60,7 +60,7 @@ const tellMaybeStored = () => {
 export async function finishLastSave(editor: Editor, { isLeaving }: { isLeaving: boolean }) {
   if (editor.phase !== 'typing' || editor.askingForLastSave || !unansweredSave(editor.myCol)) return
   if (isLeaving) editor.offersPrinter = false
-  // without a network the form goes on saying that the record may be stored
+  // without an answer nothing is said here: a user who then leaves reads that the record may be stored
   const finished = finishIfStored(editor, isLeaving).catch(() => {})
   if (!isLeaving) return
   let stopWaiting = () => {}
@@ -145,7 +145,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   return isStored
 }
 
-/** After a save: leads the user to a printer or, unless `callerLeads`, to the list. */
+/** After a save: leads the user to a printer or, unless `callerLeads`, back to the page before. */
 async function goOnAfterSave(editor: Editor, record: Doc, callerLeads: unknown) {
   const { fa } = editor
   delete record[RECORD_KEY]

@@ -12,7 +12,7 @@ export interface Form extends WaitingForm {
   disabled: boolean
   /** The values that each combo box offers, by column. */
   candidates: Record<string, unknown[]>
-  /** How the search for a combo box stands: "loading", "noMore" or "failed". */
+  /** How the search for a combo box stands: "loading", "more", "noMore" or "failed"; empty before the first one. */
   isLoad: string
   pending: Pending
   $href: (url: string, kind?: number) => unknown

@@ -7,7 +7,7 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** The attendance of all staff in the month of `salaryDate`. `msg` names colleagues whose attendance does not count. */
+/** A line for each worker with punches in the month of `salaryDate`. `msg` says what to check, or why there is none. */
 export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; msg: string }> {
   const { lines, msg } = await callServer<{ lines: Doc[]; msg: string }>('getAttData', { salaryDate })
   console.debug('当月考勤数据: ', lines)
@@ -16,14 +16,14 @@ export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; ms
   return { lines, msg }
 }
 
-/** The pay of all staff for the month of `salaryDate`. If it cannot be worked out, `msg` says what is missing. */
+/** The pay of the staff in the month of `salaryDate`. `msg` says what to check or, without `lines`, what is missing. */
 export async function salary(salaryDate: number): Promise<{ lines?: Doc[]; msg?: string }> {
   const answer = await callServer<{ lines?: Doc[]; msg?: string }>('salary', { salaryDate })
   if (answer.lines) emit('salary', { detail: answer.lines })
   return answer
 }
 
-/** The pay that the user can expect for a period. Returns undefined if he is not on the staff. */
+/** The pay that the user can expect, or was paid, for a period. Returns undefined if he is not on the staff. */
 export async function getPredict(startDate: number, endDate: number): Promise<Doc | undefined> {
   const { line } = await callServer<{ line?: Doc }>('getPredict', { startDate, endDate })
   emit('salary', { detail: line ? [line] : [] })

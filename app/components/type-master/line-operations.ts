@@ -45,7 +45,7 @@ export const lineOperations: Operations = {
       lines(form).push(lineToFill(answer, start))
       showLast(form)
       form.reportNow(-1, 'calculate', myCol, '')
-      // the page on which he has picked the article is still closing
+      // the page on which the user has picked the record is still closing
       return form.$life.later(500, () => void form.$page.leave(() => editLine(form, lines(form).length - 1)))
     }
     if (!answer.length) return
@@ -82,7 +82,7 @@ export const lineOperations: Operations = {
   },
 }
 
-/** Each person has only one line. If there is one already, the form opens it. */
+/** In an attendance sheet each person has only one line. If there is one already, the form opens it. */
 function addPerson(form: Form, person: Doc, { template }: LineStart) {
   const all = lines(form)
   const existingPlace = all.findIndex(({ productId }) => person._id && (productId?._id ?? productId) === person._id)
@@ -127,7 +127,7 @@ function linePageOf({ $page, myCol }: Form) {
   return hasPage(directory.slice(1), page) ? `${directory}/${page}?${option}&back=1` : ''
 }
 
-/** The user changes a line on its own page. A new line joins the record when he confirms it there. */
+/** The user changes a line on its own page. `newLine` joins the record when he confirms it there. */
 async function editLine(form: Form, place: number, newLine?: Doc) {
   const { myCol } = form
   const page = linePageOf(form)

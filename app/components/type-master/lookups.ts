@@ -54,7 +54,7 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
   form.candidates[id] = [...new Set([...offered, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** The first fields offer what other records have there. If all equal a stored article, the form changes that one. */
+/** The first fields offer other records' values. If a new article for a line equals a stored one, that replaces it. */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {
   const firstColumns = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
   if (rows.length) for (const column of firstColumns) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
@@ -89,7 +89,7 @@ function setRecordId(form: Form, { id }: Column, found: Doc) {
   form.myCol[`${id}_fid`] = found._id
 }
 
-/** The field that the combo box shows: the only one that is loaded, or else the name. */
+/** The field that the combo box shows: the only one that is loaded, or else the table's first. */
 export function shownField({ datar, colArr }: Column) {
   const loadedFields = Object.entries(datar?.projectObj ?? {}).filter(
     ([field, choice]) => choice === 1 && field !== '_id',
@@ -97,7 +97,7 @@ export function shownField({ datar, colArr }: Column) {
   return loadedFields.length === 1 ? loadedFields[0]![0] : (colArr?.[1][0] ?? '_id')
 }
 
-/** The first typed word is searched in the first field of the other table, the second word in its second field. */
+/** The first typed word is searched in the first field of the searched table, the second word in its second field. */
 function queryFor(form: Form, ind: number, text: string, page: number): Datar | undefined {
   const { datar, colArr } = columnAt(form, ind)
   if (!ownerId(form.fa) || !colArr || !datar) return undefined

@@ -1,4 +1,4 @@
-/** A form opens a page on which the user picks or enters something. The page hands the answer back by an event. */
+/** A form, for example, opens a page on which the user picks or enters something, and gets that by an event. */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
 import { depth, pageStack } from '#app/kit/stack.ts'
@@ -12,10 +12,10 @@ export interface WaitingForm {
 /** Several forms may wait for such a page, one behind the other: the answer is for the last one. */
 const waitingForms: symbol[] = []
 
-/** Pages with one of these options in their address were opened by a form. */
+/** Pages with one of these options in their address hand what the user picks or enters to an earlier page. */
 const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
-/** The phone has ended the app, and opens only the last page again: the form that waited for its answer is gone. */
+/** The phone has ended the app, and opens only the last page again: the page that waited for its answer is gone. */
 export const hasLostItsForm = (options: Record<string, string>) =>
   ANSWER_OPTIONS.some((option) => option in options) && !waitingForms.length && pageStack().length === 1 && depth() > 0
 

@@ -1,11 +1,11 @@
-/** When the user picks a punch, for example, to add a line: finds the person to whom the punch belongs. */
+/** To add a line to an attendance sheet, the user picks a punch: finds the person to whom it belongs. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** A punch that was typed in has the id of the person. A punch clock knows only the job number, as 12 for 0012. */
+/** A punch that was typed or imported has the person's id, others only the job number, perhaps as 12 for 0012. */
 export async function findPerson(fa: PageData, picked: Doc): Promise<Doc> {
   const { linesNameBy = '', quote } = fa
   const { [linesNameBy]: number, [`${linesNameBy}_fid`]: _id, name } = picked
