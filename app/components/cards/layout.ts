@@ -30,7 +30,7 @@ export interface Mark {
 
 export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
 
-/** A list shows no cards at all for a table whose card has no place for a picture. */
+/** A list shows no cards at all for a table whose card names no column for the picture. */
 export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
@@ -104,7 +104,7 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isInList
 
 const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'
 
-/** The picture for a state, which is its place in the list. A missing or negative state gets the last picture. */
+/** A state is the place of its picture: an empty one counts as 0, a missing or negative one gets the last picture. */
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1

@@ -1,4 +1,4 @@
-/** In a list each `listCard` holds a `listCard1`. On a form `listCardE` holds a `listCard1`, and that a `listCard2`. */
+/** If a record names another one, its card holds the card of that one (`nested`). `listCardE` is for lines on forms. */
 export interface Variant {
   nested: CardName
   /** `goesOut` is for tables whose lines take goods out of stock, or pay money. */

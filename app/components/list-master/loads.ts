@@ -20,7 +20,7 @@ import { keepChoice } from './selection.ts'
 
 const MOST_ROWS = 500 // that one request brings or counts
 
-/** Loads rows when the page opens. `opid` is the option in its address, such as `id`. Returns true unless it fails. */
+/** Loads rows when the page opens. `opid` is the option in its address, such as `id`. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {
   const { fa } = list
   const thisLoad = ++list.newestLoad

@@ -25,7 +25,7 @@ import { showTiles } from './tiles.ts'
 type Query = Partial<Datar> & { tbname: string }
 
 interface Mode {
-  /** The request for the rows, unless the page hands them in. */
+  /** Returns the request for the rows; nothing if the mode shows them itself, as for menus, or the page does. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
   /** If all rows belong to one record, whose id is in the address: returns the table of that record. */
   tableOfRecord?: (list: List) => string | undefined
@@ -152,7 +152,7 @@ const unpaidWork: Mode = {
 }
 
 const modes: Record<string, Mode> = {
-  id: { load: ownRows }, // from the menu
+  id: { load: ownRows }, // from a menu or a tile
   editId: { load: ownRows }, // goods for the lines of a form, with quantities
   SelId: { load: ownRows, tap: pick }, // a record for a field of a form
   // the user's own requests

@@ -1,4 +1,4 @@
-/** The button at the foot of a list in which the user has chosen rows. It does the same as a button of the top bar. */
+/** The button at the foot of a list in which the user has chosen rows. The top bar or its menu has the same one. */
 import { money } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/common/data/com.ts'

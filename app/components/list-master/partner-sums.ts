@@ -1,4 +1,4 @@
-/** The question before the user settles open items: a line for each partner with his sum, and the total of all. */
+/** For the question before the user settles open items: the first partners with their sums, and the total of all. */
 import { money, plain } from '#model/amount.ts'
 
 export interface PartnerSum {

@@ -26,7 +26,7 @@ test.each([
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)
 })
 
-test('a typed phone number is searched in all fields for phone numbers', () => {
+test('a typed phone number is searched in the first phone column, and among the numbers of contact persons', () => {
   const items = [{ name: 'name' }, { name: 'mobile', inputmode: 'tel' as const }]
   const columns = [
     col('name', '名称', 'text'),

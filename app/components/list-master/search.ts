@@ -12,7 +12,7 @@ import { columnsOf } from '#app/common/record/columns.ts'
 import { like, apartOrTogether, cleanSearchText, wordsIn } from '#app/common/request/search-text.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
-/** In a column for numbers a number finds equal ones; other words find the texts that contain them. */
+/** A number above 0 finds values that equal it, in all columns; other words find the texts that contain them. */
 function condition(typed: string, column: Column) {
   const word = takesNumber(column) ? readNumber(typed) : typed
   return Number(word) > 0 ? Number(word) : like(word)
@@ -22,7 +22,7 @@ const mayBeRecordNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/
 
 /**
  * The first word searches the first column, the second word the second one, or the first column has the whole text.
- * A phone number, and the number of a record, are also found in the columns for such numbers.
+ * A mobile number searches only the columns for phones, if there are any; the number of a record also its own column.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const [first] = columns
@@ -46,7 +46,7 @@ function oneOfEach(lists: Filter[][]): Filter {
 
 const isPhone = ({ inputmode }: Pick<Column, 'inputmode'>) => inputmode === 'tel'
 
-/** The number of the contact, and those of the people who speak for him. */
+/** The first column for phone numbers, and the numbers in lists of people, such as contact persons. */
 const phonesIn = (columns: Column[]) => [
   ...columns
     .filter(isPhone)
@@ -66,7 +66,7 @@ export function soughtColumns(fa: PageData): Column[] {
   )
 }
 
-/** A line is found by the goods that it names, or by its own name if it names none. */
+/** A line is found by the goods that it refers to, or by its own name. */
 export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter {
   const { from, localField } = datar.lookupObj ?? {}
   // a list of open items shows the records of another table, `quote`

@@ -1,4 +1,4 @@
-/** The user settles open deliveries: each partner gets one new receipt, payment or sheet of piece work. */
+/** The user settles open deliveries by new receipts or payments, or credits a worker with the work on them. */
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
@@ -94,7 +94,7 @@ const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 
-/** Settles the items that the user has confirmed. Then the list loads anew, also after a refusal: it was out of date. */
+/** Settles the items that the user has confirmed, and loads the list anew, also after a refusal: it may be outdated. */
 export async function batchListYes(list: List, fa: PageData, items: Doc[], seenAdvances: Doc = {}) {
   const confirmed = [items[0]!.supplier_fid, ...items.map((item) => [item._id, worthOf(item), item.rest])]
   const recordToSend = findUnanswered(list, fa, confirmed) ?? {
@@ -151,7 +151,7 @@ function wordsFor({
   }
 }
 
-/** Settles with several partners. If one has more open items than a page holds, asks whether to go on. */
+/** Settles with the ticked partners. If one has more open items than a page holds, asks whether to go on. */
 export async function batchListYes1(list: List, totals: Doc[], fa: PageData) {
   const name = nameOf(fa)
   let question = { content: `确定要标记这些订单为已${name}吗？`, confirmText: '确定标记', cancelText: '取消' }

@@ -1,4 +1,4 @@
-/** The home button in the bar leads to the tab above the page, and from pages outside the tabs to the entry page. */
+/** The home button leads to the tab above the first open page (`route`), or to the entry page if there is none. */
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 

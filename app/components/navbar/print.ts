@@ -1,4 +1,4 @@
-/** The user prints a record: he chooses a printer of the company, and the computer there gets the order. */
+/** The user prints a record, list or sheet: he chooses a printer of the company, and its computer gets the order. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { writeReceiver } from '#model/socket.ts'

@@ -1,4 +1,4 @@
-/** The user selects cells of a spreadsheet page by touch or drag. Their texts go to the clipboard and into files. */
+/** Which cells of a spreadsheet page the user has selected, and cells as texts for clipboard, files and paper. */
 import { checkLibrary } from '#model/check/index.ts'
 import type { Column } from '#model/table.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -58,7 +58,7 @@ export function fromTable(text: string): string[][] {
   return rows
 }
 
-/** Turns the texts of an uploaded file, by column title, into the values that these columns store. */
+/** Turns the texts of an imported file, by column title, into values. No page lets the user import one yet. */
 export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
   rows.map((row) =>
     Object.fromEntries(

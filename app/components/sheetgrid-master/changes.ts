@@ -1,4 +1,4 @@
-/** When the user changes a cell of a spreadsheet page, the app checks it, and looks up the record that it names. */
+/** After the user has changed a cell of a spreadsheet page: checks it, and finds the record that it names, if any. */
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
@@ -16,16 +16,16 @@ export interface Change {
   x: number
   value: unknown
   old: unknown
-  /** The record that was chosen; empty for a typed text. */
+  /** The id of the record that the user has chosen, picked or copied; empty for a mere text. */
   selectId: string
   /** One undo takes back the change and all that follows from it. */
   step?: Step
 }
 
-/** Without a line to the server a value can't be checked: it passes for now, and is checked before it is saved. */
+/** Without a line, checks that ask the server let a value pass until the save. Names of records are refused. */
 const acceptedForNow = passed('')
 
-/** Returns why the old value was put back, or an empty text if the new one stays. */
+/** If the new value is refused, puts the old one back and returns the reason; otherwise returns an empty text. */
 export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step }: Change): Promise<string> {
   const { grid, fa } = sheet
   const column = grid!.options.columns[x]!
@@ -56,14 +56,14 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
 
 const FIELDS_OF_DUE_AMOUNT = ['amount', 'discount']
 
-/** As on the form, a new amount or discount changes what is due. */
+/** As on the form, what is due follows the discount, and the amount where the user can type it. */
 function updateDueAmount(sheet: Sheet, row: Cells, step?: Step) {
   const columns = sheet.grid!.options.columns.map(({ id }) => id)
   const { dueAmount } = amountsOf(recordOf(sheet, row), { columns })
   if (dueAmount !== undefined) writeCells(sheet, row, { dueAmount }, step)
 }
 
-/** A column may name records of the same table, such as the parent of a department: unsaved rows are offered, too. */
+/** A combo box that searches its own table offers all rows of the sheet. Only stored column settings can have one. */
 function offerUnsavedRows({ grid }: Sheet, column: Column) {
   const { columns, data } = grid!.options
   const [field] = Object.keys(column.datar?.matchObj ?? {})

@@ -55,13 +55,13 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
   ],
   ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
 ])(
-  'the spreadsheet page of %s takes and refuses the same as the form: %j, then %j',
+  'a spreadsheet with the columns of %s takes and refuses the same as the form: %j, then %j',
   async (route, stored, typed, answer) => {
     expect(await checkBeforeSave(route, stored, typed)).toEqual(answer)
   },
 )
 
-test('cells also go through the checks from the column designer, with the limits typed there; unknown checks are ignored', async () => {
+test('cells also go through the checks in stored column settings, with the limits there; unknown checks are ignored', async () => {
   const valueChecks = { jobNum: ['isNotEmpty(str)'], residence: ['isLength(str, 2, 3)', 'unheardOf(str)'] }
   const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
   const answer = await checkBeforeSave('personnel/staff', undefined, typed, valueChecks)

@@ -1,4 +1,4 @@
-/** Checks cells of a spreadsheet page after a change and before the save, by the rules of form and column designer. */
+/** Checks cells of a spreadsheet page after a change and before the save, by the rules of forms and column settings. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { isNumeric } from '#model/amount.ts'
 import { checkNamed } from '#model/check/index.ts'
@@ -19,7 +19,7 @@ import type { Step } from './history.ts'
 import { delaySaving, isCellChanged, writeCells, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks a cell, or before the save the row `y1`. Also writes codes such as AA01, which some tables make of a name. */
+/** Checks a cell, or before the save the row `y1`. Also writes codes such as AA01 if column settings ask for it. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
@@ -66,12 +66,12 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   return failures ? failed(failures, '') : passed(successes, '1')
 }
 
-/** Lets the page compute other cells from these. A pasted block counts as one change. */
+/** Lets the page compute other cells from these. After a paste it is called once for each column. */
 export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }
 
-/** Only changed values are checked. The server checks at the save whether a value exists already (`isNoRepeat`). */
+/** The table's own checks, for changed values only. The server checks at the save whether a value exists already. */
 function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
   if (!isCellChanged(row, x)) return []
   const most = maxLengthOf(column, storedRows.get(row)?.cells[x])
@@ -83,7 +83,7 @@ function checksFor(row: Cells, x: number, column: Column): CheckCall[] {
 const CALL = /^\s*(\w+)\s*\((.*)\)\s*$/s
 const FILLED_BY_SHEET = ['str', 'findArray', 'fa', 'ind', 'myCol', 'tableArray', 'zuvEvt', 'datar']
 
-/** For example "isNumRange(str, 1, 9)", as the column designer stores it. Unknown names are ignored. */
+/** For example "isNumRange(str, 1, 9)", as stored column settings may have it. Unknown names are ignored. */
 function parseCheck(text: string): CheckCall[] {
   const [, name = '', list = ''] = CALL.exec(text) ?? []
   const isTyped = (word: string) => word !== '' && !FILLED_BY_SHEET.includes(word)
@@ -102,7 +102,7 @@ const codeRequest = ({ fa }: Sheet, { id }: Column): Datar => ({
   M_action: 'ChaXun',
 })
 
-/** In the column designer a column can hold codes, which the app makes from the text of another column. */
+/** By its settings a column can hold codes, which the app makes from the text of another column. */
 interface CodeColumn {
   x: number
   from: number

@@ -20,7 +20,7 @@ import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
 const MOST_REFUSALS_SHOWN = 8
-const ROWS_AT_ONCE = 50 // after so many filled rows the user sees the progress
+const ROWS_AT_ONCE = 50 // a larger paste shows its progress after so many rows
 
 export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
@@ -33,7 +33,7 @@ export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (isCut) clear(sheet)
 }
 
-/** A cell that the user has copied here: its value is pasted, and not only its text. */
+/** A cell copied from a sheet of the app: in the same column its value is pasted, elsewhere only its text. */
 interface Source {
   row: Cells
   column: Column
@@ -52,7 +52,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   if (!text || !sheet.block) return
   const grid = sheet.grid!
   const copiedLines = fromTable(text)
-  // a single value fills a whole column
+  // a single line fills all rows of a selected column
   if (copiedLines.length === 1 && !(await loadWholeColumns(sheet))) return void (sheet.hasPasteFailed = true)
   const lines = repeatToFill(sheet, copiedLines)
   const { x1, y1: start } = sheet.block
@@ -106,7 +106,7 @@ async function fillFrom(sheet: Sheet, text: string) {
 function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   const { x1, y1, x2, y2 } = block!
   const isWhole = ends!.from.y < 0
-  // several values go into a whole column only once
+  // several lines, or a line for several whole columns, are pasted only once
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
   const times = grid!.rows(y1, isWhole ? grid!.lastFilledRow : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
@@ -167,7 +167,7 @@ async function pasteCell(sheet: Sheet, { row, x, text, source }: Pasted, step: S
   // a copied row includes cells that can't be filled: the user needs no message about them
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSameColumn = source?.column === column
-  // for example, a pasted name must not replace contact persons with their telephone numbers
+  // for example, a pasted name must not replace contact persons: their telephone numbers would be lost
   const isProtected = oldText !== '' && !canBeTyped(column)
   const value = isSameColumn ? deepCopy(source!.row[x]) : isProtected ? undefined : valueOf(text, column)
   const reference = isSameColumn ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''

@@ -10,7 +10,7 @@ export class Frame {
   private readonly observer: ResizeObserver
   private block?: Block
   private line = -1
-  /** How far the sheet was scrolled before another page covered it. */
+  /** How far the sheet is scrolled. This stays as it was while another page covers the sheet. */
   private scrolledTo = { top: 0, left: 0 }
   private height = 0
 
@@ -47,7 +47,7 @@ export class Frame {
     const { top, left } = this.scrolledTo
     this.onResize()
     this.holder.scrollTo({ top, left })
-    // the phone's keyboard has opened over the selected cell
+    // the phone's keyboard may have opened over the selected cell
     if (this.block && this.height < previousHeight) this.scrollTo({ x: this.block.x1, y: this.block.y1 })
     this.draw()
     this.lines.draw()
@@ -63,7 +63,7 @@ export class Frame {
     const isSeen = previousLine * ROW >= this.scrolledTo.top && previousLine * ROW < this.scrolledTo.top + this.height
     this.block = block
     this.draw()
-    // the focus stays on the sheet: this tells screen readers which cell is selected
+    // while the sheet itself has the focus, this tells screen readers which cell is selected
     this.holder.parentElement!.setAttribute('aria-activedescendant', this.lines.idOf(this.line, block.x1))
     if (isMoved && isSeen && this.line < Infinity) this.holder.scrollTop += (this.line - previousLine) * ROW
   }

@@ -43,7 +43,7 @@ export class Grid {
   /** Found rows stay in sight, whatever the user types into them. */
   private foundRows = new WeakSet<Cells>()
 
-  /** `refusedColumnOf` tells which cell of a row was refused at the last save; -1 if it was the whole row. */
+  /** `refusedColumnOf` tells which cell of a row was refused at the last save; -1 if the reason names none. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,
@@ -95,7 +95,7 @@ export class Grid {
     return this.options.data.indexOf(row)
   }
 
-  /** The lines on the screen with these rows. If a search hides them all, `last` is smaller than `first`. */
+  /** The lines in which these rows stand. If a search hides them all, `last` is smaller than `first`. */
   private linesOf(y1: number, y2: number): [first: number, last: number] {
     if (!this.foundPlaces) return [y1, y2]
     const first = this.foundPlaces.findIndex((y) => y >= y1)

@@ -7,7 +7,7 @@ import { firstCell, goTo, select } from './selection.ts'
 import type { Sheet } from './sheet.ts'
 import { clear, discardTyping, finishTyping, undoOrRedo } from './typing.ts'
 
-/** The bar with the field of the selected cell, as far as keys use it. */
+/** What keys can do with the selected cell, mostly in the bar that holds its field. */
 interface Bar {
   edit: (replacesValue?: boolean) => void
   /** The input element, if the cell has a single one. */
@@ -128,7 +128,7 @@ const moves: Record<string, Move> = {
   }),
 }
 
-/** Returns whether the key did something. From the last column Tab leads out of the sheet. */
+/** Returns false if the browser shall handle the key: from the last column Tab leads out of the sheet. */
 function moveSelection(sheet: Sheet, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   const isTab = key === 'Tab'
   const step = isTab ? moves[shiftKey ? 'ArrowLeft' : 'ArrowRight'] : moves[key]

@@ -41,7 +41,7 @@ let sheets = 0
 export class Lines {
   private readonly name = `sheet-${++sheets}`
   private readonly body: HTMLElement
-  /** One element holds the first halves of all rows: one for each row would slow a phone down. */
+  /** One element keeps the first halves of all rows in sight: one for each row would slow a phone down. */
   private readonly allHalves: Halves
   private readonly emptyNote: HTMLElement
   private titles: ShownColumn[] = []

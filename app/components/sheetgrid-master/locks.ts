@@ -6,7 +6,7 @@ import type { Sheet } from './sheet.ts'
 
 export const NO_RIGHT = '权限不足'
 
-/** Until the rights of the user are loaded he may change everything: the server checks them at the save. */
+/** Until the rights of the user are loaded he may change and delete everything: the server checks them, too. */
 const may = ({ waitsForRights, permission }: PageData, right: 'add' | 'edit' | 'del') =>
   waitsForRights || permission[right]
 
@@ -17,7 +17,7 @@ export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, storedRows
 
 export const NEEDS_LINES = '表格中不能新增：金额由明细得出，请从列表添加'
 
-/** The amount of a receipt is the sum of its lines, and only the form can add lines. */
+/** The amount of receipts, payments and piece work is the sum of their lines, and only the form can add lines. */
 export function lacksLines({ fa }: Sheet, row: Cells): boolean {
   const { columns } = fa.tb_options!
   const lines = columns.findIndex(({ type }) => type === 'cardArray')

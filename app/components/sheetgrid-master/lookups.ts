@@ -1,4 +1,4 @@
-/** Finds what a cell of a spreadsheet page offers: records of another table, or values that its column has already. */
+/** Finds what combo boxes of a spreadsheet page offer, and the records that typed or pasted names stand for. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import type { Doc, Filter, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -20,13 +20,13 @@ export interface Item {
   name?: string
   image?: string
   color?: string
-  /** No record has this name: choosing the item adds one. */
+  /** No record has this name: choosing the item opens the form for a new one. */
   adds?: string
 }
 
 export const isComboBox = ({ type }: Column) => type === 'autocomplete' || type === 'dropdown'
 
-/** The column takes only names of another table's records, which users pick from a list on the form. */
+/** The column takes only names of records, such as customers or departments: the user picks one, or pastes its name. */
 export const takesOnlyRecords = ({ type, selTbname, selisEdit }: Column) =>
   type === 'selSupplier' && Boolean(selTbname) && !selisEdit
 
@@ -40,7 +40,7 @@ const toItem = (entry: unknown): Item => {
   return { ...more, value: String(value), text: String(text), id }
 }
 
-/** As on the form, columns that search another table get its fields, a hint, and the page that adds a record. */
+/** As on the form, combo boxes that search another table get its fields, a hint, and the page that adds a record. */
 export function prepareLookups(fa: PageData) {
   const columns = fa.tb_options!.columns.filter((column) => isComboBox(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
@@ -57,7 +57,7 @@ export async function itemsForAnyColumn(): Promise<Item[]> {
   return Object.values(reply?.data ?? {}).map(toItem)
 }
 
-/** Returns undefined without a line to the server. */
+/** Returns undefined if the server does not answer, or refuses. */
 export async function search(fa: PageData, column: Column, text: string): Promise<Item[] | undefined> {
   const datar = column.datar!
   const words = wordsIn(text).filter(Boolean)
@@ -78,7 +78,7 @@ const nameSearches = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
-/** Returns an empty text if no record has this name, or if several have it. Rejects without a line to the server. */
+/** Returns an empty text if no record has this name, or if several have it. Rejects without an answer. */
 export function idByName(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
   const answer = nameSearches.get(key) ?? findId(fa, column, String(text)).finally(() => nameSearches.delete(key))
@@ -93,7 +93,7 @@ interface Cell {
 
 const NAMES_IN_REQUEST = 200
 
-/** Looks up all pasted names with a few requests. The answers are kept until the returned function is called. */
+/** Looks up the pasted names of a column together. The answers are kept until the returned function is called. */
 export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () => void {
   const keptKeys: string[] = []
   for (const [x, column] of columns.entries()) {
@@ -146,7 +146,7 @@ const offerToAdd = (text: string): Item => {
   return { group: 'AAA', name: text, text: told, value: told, id: '', adds: text }
 }
 
-/** Words fill the patterns (`$regex`) of the column designer in order. Without patterns they search the fields. */
+/** Words fill the patterns (`$regex`) in stored column settings in order. Without patterns they search the fields. */
 function filterFor({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}
   const patternKeys = Object.keys(filter).filter((key) => {
@@ -162,7 +162,7 @@ function filterFor({ datar, colArr }: Column, words: string[]): Filter {
   return { ...filter, ...apartOrTogether(words.join(' '), placed, fields[0]) }
 }
 
-/** The column designer stores a pattern as the text "{$regex: '',$options: '$i'}". */
+/** Stored column settings may hold a pattern as the text "{$regex: '',$options: '$i'}". */
 export function pattern(text: string): Filter | undefined {
   const pairs = [...text.matchAll(/(?:^|[^$\w])([$\w]+)\s*:\s*(?:'([^']*)'|"([^"]*)")/g)]
   if (!/^\s*\{.*\}\s*$/s.test(text) || !pairs.length) return undefined

@@ -1,4 +1,4 @@
-/** The menu of the cells in a spreadsheet page: a long press or the right mouse button opens it. */
+/** The menu of the cells in a spreadsheet page: a long press, a right click or the menu key opens it. */
 import manifest from '#app/manifest.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { openFile } from '#app/kit/files.ts'

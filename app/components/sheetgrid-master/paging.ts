@@ -70,7 +70,7 @@ async function listMissedRecords(sheet: Sheet) {
   if (ids.some((id) => !rowsById.has(id))) sheet.order = { ids: markRaw(ids), isLoad: 'more' }
 }
 
-/** Loads until there are `enough` rows from `y` on. Returns false after a failure, of which the user knows. */
+/** Loads until there are `enough` rows from `y` on. Returns false after a failure, or if the user stops it. */
 export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Promise<boolean> {
   const { grid } = sheet
   const countMissing = () => enough - grid!.rows(y, grid!.lastFilledRow).length
@@ -143,7 +143,7 @@ async function loadListed(sheet: Sheet, recordIds: RecordIds) {
   }
 }
 
-/** Loads more near the bottom, but not while the user types: new rows would push his row down. */
+/** Loads more near the bottom, but not while the user types: new rows would push down the one that he adds. */
 export function loadmore(sheet: Sheet, direction: string) {
   if (direction !== 'bottom' || sheet.failed || sheet.mode !== 'selects') return
   if (sheet.grid!.frame.screensBelow() < AHEAD) void clickLoadMore(sheet)

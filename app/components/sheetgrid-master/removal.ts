@@ -39,7 +39,7 @@ async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && removedRows.length === rows.length) toast('删除成功!')
 }
 
-/** Also deletes records that are not loaded. Returns whether any record was deleted. */
+/** Deletes all records that are not marked as used, loaded or not. Returns true if the sheet has to load anew. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false

@@ -1,4 +1,4 @@
-/** The user selects cells of a spreadsheet page: a bar shows their value, a double tap asks whether to delete. */
+/** The user selects cells of a spreadsheet page. A bar shows the value if it is a single one. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
 import { storedRows } from '#app/common/sheet/sheetRows.ts'
@@ -97,13 +97,13 @@ export function goTo(sheet: Sheet, spot: Spot, from = spot) {
   sheet.grid!.frame.scrollTo(spot)
 }
 
-/** Whether the user types into this column, and does not choose from a list or a calendar. */
+/** Whether the user can type into this column, and need not choose from a list or a calendar. */
 const isTyped = ({ type, hidden, readOnly, selTbname, selisEdit }: Column) =>
   !hidden && !readOnly && Boolean(fieldOf(type).reports?.leave) && (!selTbname || selisEdit === true)
 
 /**
  * Enter leads to the cell below, since prices and counts are typed downwards. In a new row it leads to the right, and
- * from its end to the next row. Returns false if there is no next cell.
+ * from its end to the next row. Returns false if the selection stays.
  */
 export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const { ex, ey, grid, shown } = sheet

@@ -33,7 +33,7 @@ export interface Typing extends Place {
 /** The user selects cells, types a new value in place of the old one, or changes the old one. */
 export type Mode = 'selects' | 'replaces' | 'edits'
 
-/** The ids of all records, in the order that the user has chosen, or of the records that his search has found. */
+/** The ids of all records in the order of the sheet, or of the records that the user's search has found. */
 export interface RecordIds {
   ids: string[]
   isLoad: 'loading' | 'more' | 'noMore'
@@ -52,7 +52,7 @@ export const emptySheet = () => ({
   pageLoading: markRaw(Promise.resolve()) as Promise<unknown>,
   order: undefined as RecordIds | undefined,
   searchResult: undefined as RecordIds | undefined,
-  /** How far the sheet is in loading all records, for a file or a printer. */
+  /** How far the sheet is in loading records that it lacks, for example for a file or a copied column. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false, // the user has imported rows: no further ones are loaded
   storage: false, // true only in the copy that the phone stores when the page closes
@@ -70,7 +70,7 @@ export const emptySheet = () => ({
   ex: '' as number | '',
   ey: '' as number | '',
   record: {} as Doc,
-  reason: '', // why the selected row was not saved
+  reason: '', // why the selected row was not saved, or can't be
   justTapped: '', // the `cellXY` of the last tap: a second tap there is a double tap
 
   typing: undefined as Typing | undefined,
@@ -81,7 +81,7 @@ export const emptySheet = () => ({
   history: emptyHistory(),
   /** While cells are pasted, `calculateData` waits for the last one. */
   isPasting: false,
-  /** Checks, searches and pasted cells: saving waits for them. */
+  /** Checks, look-ups of names and pasted cells: saving waits for them. */
   unfinished: markRaw(Promise.resolve()) as Promise<unknown>,
   /** The rows under a paste could not be loaded, so nothing was pasted. */
   hasPasteFailed: false,

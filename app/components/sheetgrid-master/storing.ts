@@ -19,7 +19,7 @@ const ROWS_AT_ONCE = 500 // in one request
 /** If the answer to a new row was lost, the row is sent again with the same key, and the server stores it only once. */
 const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Returns the id; false if the user is not signed in, an empty text if the record has been deleted. */
+/** Returns the id; false without a sign-in or a line, an empty text if the record has been deleted. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = storedRows.get(row)!.record
   const markStored = keepAsSent(sheet, row)
@@ -30,8 +30,8 @@ export async function updateRow(sheet: Sheet, row: Cells): Promise<string | fals
 }
 
 /**
- * If a colleague has changed an amount since, the server refuses the row once, and answers the new amount. A list, such
- * as the contact persons, gets the entries of both.
+ * If a colleague has changed an amount that the user overwrites, the server refuses the row once, and answers the new
+ * amount. A list, such as the contact persons, gets the entries of both.
  */
 async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
@@ -54,7 +54,7 @@ async function sendFields(sheet: Sheet, _id: string, content: Doc): Promise<Doc 
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-/** Stores all these new rows or none. Returns false if the user is not signed in. */
+/** Stores all these new rows or none. Returns false without a sign-in or a line. */
 export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   const markStored = rows.map((row) => keepAsSent(sheet, row))
   const records = rows.map((row) => {
@@ -85,7 +85,7 @@ function keepAsSent(sheet: Sheet, row: Cells) {
   }
 }
 
-/** If a row was sent twice, the server has stored its first version: sends what the user has corrected since. */
+/** If a row was sent twice, the server may have stored the first version: sends what the user has corrected since. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
   const { sent } = sentBefore.get(row)!
   const last = Object.entries(sent.at(-1)!)

@@ -17,7 +17,7 @@ import { goTo, showIfSelected, showValue } from './selection.ts'
 import { blankRow, delaySaving, writeCells, writeReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** Called with every key. A date or a choice, typed `inWords`, is read when the user has finished. */
+/** Called with every letter and every choice. A date or choice typed `inWords` is read when the user has finished. */
 export function typeInCell(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
   // the row may have been deleted meanwhile
@@ -107,7 +107,7 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
     if (typeof value === 'string' || typeof value === 'number') changeCell(sheet, row, x, value, savedRecord?._id ?? '')
   }
   const url = `${column.goToURL}${sheet.fa.optionid}&back=1&str=${encodeURIComponent(text)}`
-  // the form of an article stays open after a save, and tells by this event what was saved
+  // the form for taking stock stays open after a save, and tells by this event what was saved
   const onMessage = (event: string, payload: unknown) => event === 'someEvent' && fillIn(payload)
   const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, onMessage))
   // if the user comes back without saving, the answer is only the record of the form

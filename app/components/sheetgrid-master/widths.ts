@@ -9,7 +9,7 @@ const ROW_NUMBERS_IN_LETTERS = 2.4
 const NARROWEST = 60
 const USUAL_WIDTH = 100
 const WIDEST = 220
-/** The first column stays in sight beside the row numbers, and takes at most this part of the screen. */
+/** The first column stays in sight, and takes at most this part of the screen, unless the user drags it wider. */
 const SHARE_OF_FIRST = 0.36
 
 /** A visible column, and its place among all columns. */
