@@ -25,7 +25,7 @@ const NO_PICTURE = '/images_no.jpg'
 
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
-/** Shown for a picture that could not be loaded. A record without a picture has another mark. */
+/** Shown for a picture that could not be loaded. The mark tells it from that of a record without a picture. */
 const LOST = `${NO_PICTURE}#lost`
 
 const lostAddresses = new Map<HTMLImageElement, string>()

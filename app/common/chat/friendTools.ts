@@ -1,4 +1,4 @@
-/** The list of friends and the chat offer these commands. Those that are missing in `changes` open a form. */
+/** The list of friends offers these commands, a chat only some. Those that are missing in `changes` open a form. */
 import { BLOCKED } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/words/tools.ts'

@@ -24,7 +24,7 @@ export function askServer<Reply>(name: string, payload: unknown): Promise<Reply>
 
 const waitingRequests = new Set<() => void>()
 
-/** Returns true as soon as the server answers any other request, or false after `ms` milliseconds. */
+/** Returns true as soon as the server answers another request of the chat, or false after `ms` milliseconds. */
 export const waitForServer = (ms: number) =>
   new Promise<boolean>((resolve) => {
     const end = (hasReplied: boolean) => {

@@ -20,7 +20,7 @@ export const com = {
   /** Places of the columns with the record's own number and the customer's order number; -1 if there is none. */
   serialCodeInd: -1,
   supplierCodeInd: -1,
-  /** A menu page has loaded its content. */
+  /** A menu page, the workbench or a chat shows its content. */
   show: '' as string | boolean,
   /** A name given by the page before: of the partner of a chat, or for a new record. */
   str: '',
@@ -44,9 +44,9 @@ export const com = {
   headArr: '' as [columnTitles: string[], columnIds: string[], columnPlaces: number[]] | '',
   /** An empty text for each column: a new record begins with these. */
   Col: '' as Doc | '',
-  /** The fields that a request for the records brings, or leaves out if marked with 0. */
+  /** The fields that sheets and combo boxes load, or leave out if marked with 0. */
   Colr: { register_ip: 0 } as Record<string, unknown>,
-  /** Notes of the page about the record on its form, for its own sums. A draft keeps them, too. */
+  /** What the page remembers about the record on its form, such as samples that it shows. A draft keeps it, too. */
   memory: {} as Doc,
   drawerData: placeholderMenu(),
   config: barConfig(),
@@ -78,10 +78,10 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   sign?: string
   /** The rights of the user are being loaded. Until then the bar has no tools. */
   waitsForRights?: boolean
-  /** Columns that only this user does not see: the server does not tell him their values. */
+  /** Columns that a sheet hides from this user, but not from all: the server does not tell him their values. */
   hiddenFromUser?: string[]
   searchFilter?: Filter
-  /** Each row is a sum over many records, and cannot be opened or changed. */
+  /** A visitor with a link sees sums over many records, and cannot open them. */
   showsSums?: boolean
   /** Records of other tables to which the shown ones refer, by id, with the page data of their table. */
   referred?: Record<string, { record: Doc; page: PageData }>

@@ -1,4 +1,4 @@
-/** `da`: the state that the whole app shares. Empty texts become a record or a list once that is loaded. */
+/** `da`: the state that the whole app shares. Records and lists are empty texts until they are loaded. */
 import { reactive } from 'vue'
 import type { LogItem } from '#model/chat.ts'
 import { defaultHelp } from '#model/help.ts'
@@ -29,9 +29,9 @@ const companyState = () => ({
 const userState = () => ({
   userInfo: {} as Doc,
   uid: '',
-  /** When the server last accepted the token. The app asks again only after 300 s. */
+  /** When the server last accepted the token, which the app then trusts for 300 s. */
   resTime: 0,
-  /** All data of this user is loaded. */
+  /** The user's companies are loaded; his friends may not be. */
   appOk: false,
 
   /** The companies between which the user may switch. */
@@ -89,10 +89,10 @@ const initialState = {
   back: 1 as number | string,
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',
-  /** Help texts by kind of page, as last saved on this phone. */
+  /** Help texts by kind of page, as the user has saved them since the app was started. */
   helpInfo: { List: defaultHelp('List') } as Record<string, HelpLine[]>,
 
-  /** 0 while the app itself changes values, so that no checks run. */
+  /** 0 while a form is being stored, so that it runs no checks. */
   myif: 1,
   LoadingText: '',
 
@@ -106,7 +106,7 @@ const initialState = {
   popupCN,
   /** The button behind a card that the user swipes aside. */
   options: [{ text: '删除', style: { backgroundColor: '#ff0309' } }],
-  /** The poster of a shared page, until the page fills it in. */
+  /** The words and pictures on the poster of shared records. Whenever the user shares some, these are replaced. */
   placard: {
     backgroundImage: '',
     headerText: '默认值',

@@ -7,7 +7,7 @@ import { getStorage, setStorage } from '#app/kit/storage.ts'
 
 /** Settings of the server that the app needs before it starts. */
 export interface AppSettings {
-  /** The administrator sees menu entries marked "TS_", and writes the about page and the help texts. */
+  /** The administrator sees menu entries marked "TS_", and writes the about page, for example. */
   adminUid: string
   demoUsername: string
   demoPassword: string
@@ -49,7 +49,7 @@ export const settings: AppSettings = {
 const STORED_AS = 'settings'
 const LONGEST_WAIT = 4000
 
-/** The settings at the start of the app: a browser has them from the page, an installed app from its last start. */
+/** The settings at the start: from the page in a browser; an installed app has stored them, or asks the server. */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return settingsFromServer()
   const fromServer = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((received) => {

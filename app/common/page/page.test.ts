@@ -18,7 +18,7 @@ async function open(route: string, options: Record<string, string> = {}) {
   return { fa, mode: await startLoading(options, fa, `/${route}/`) }
 }
 
-/** An address with `tempId` opens the form of a line that is not stored yet. */
+/** An address with `tempId` opens the form of a line, which gets the line by `da` and not by its id. */
 test.each([
   [{ id: 'g', back: '2' }, 'id', 'TianJia', ''],
   [{ back: '1', SelId: 'g' }, 'SelId', 'ChaXun', ''],

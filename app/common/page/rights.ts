@@ -34,7 +34,7 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
-/** Whether the menus show a table. A position with a single entry decides by it for all tables that are not closed. */
+/** Whether home tab and workbench show a table. A position's only entry counts for all tables that are not closed. */
 export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
@@ -104,7 +104,7 @@ const kinds: Record<string, Kind> = {
 const lookTool = (): Record<string, Tool> => ({
   excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
 })
-/** The tool 确定: it hands a line to the form of its record, or settles what the user has ticked in a list. */
+/** The tool 确定: it hands a line to the form of its record, or makes a new record of the rows that are ticked. */
 export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })
@@ -119,7 +119,7 @@ export function decidingTable({ tbname }: PageData, route: string) {
 /** Whether the user reads and deletes what all users have written: the administrator does, complaints for example. */
 export const readsAll = (fa: PageData) => decidersOf(fa) === 'writerAndAdministrator' && isAdministrator()
 
-/** Finds one record or several by id, and by their owner where the table has one and the user is no visitor. */
+/** Finds records by id and owner, or by id alone where the user may open those of others, as by a share link. */
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
   fa.isFoundByIdAlone || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 

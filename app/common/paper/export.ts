@@ -1,4 +1,4 @@
-/** Turns the records that a user has chosen in a list into the rows of a spreadsheet. */
+/** Turns the records of a list, or the one on a form, into the rows of a file that the user exports. */
 import type { Doc, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { calledOf, SOLD_KEY } from '#model/voucher.ts'
@@ -42,7 +42,7 @@ export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[
   return titled.some(({ id }) => id === CREATED.id) ? titled : [...titled, CREATED]
 }
 
-/** Loads the records anew. Returns a row of titles, and then one for each line of a record. */
+/** Loads the records anew, unless they are sums. Returns the titles, then a row for each line, or for the record. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exportedColumns(fa, withoutPrivateColumns(fa, ownColumns(fa)))

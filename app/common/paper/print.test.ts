@@ -121,7 +121,7 @@ describe('any other record', () => {
     expect([cellOf('摘要'), cellOf('属性'), cellOf('数量')]).toEqual(['纸盒白卡白', '10*10/300', '3'])
   })
 
-  test('a pay slip shows all that makes up the pay, and no column that is empty in every line', async () => {
+  test('a printed pay run shows all that makes up the pay, and no column that is empty in every line', async () => {
     const fa = await page('finance/salary')
     const paid = { bubbDays: 22, lead: 3000, count: 100, times: 200, sales: 300, after: 400, boon: 50, subsidy: 60 }
     const detail = [

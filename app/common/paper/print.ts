@@ -56,7 +56,7 @@ export async function draftPrint(record: Doc, fa: PageData): JobAnswer {
   return addJob(fa, deliveryNoteHead(record, fa), [titles, ...(rows.length ? rows : [[]])])
 }
 
-/** Any record but a delivery note. `cardTbname` is the table of the person or company whom it is about. */
+/** Any record but a delivery note. `cardTbname` is the table of its customer, worker or department. */
 export async function print9(record: Doc, fa: PageData, cardTbname?: string): JobAnswer {
   const columns = fa.detail?.tbname ? lineColumns(fa.detail) : recordColumns(fa)
   const dropsEmptyColumns = !fa.detail?.tbname || fa.detail.printColumns

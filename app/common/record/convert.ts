@@ -30,7 +30,7 @@ function showConversion({ tb_options }: PageData, shown: boolean) {
   for (const column of tb_options?.columns ?? []) if (CONVERSION.includes(column.id)) column.hidden = !shown
 }
 
-/** Fills in the last formula for these units, and the last price. False when the user has changed the line since. */
+/** Fills in the last formula for these units, and the last price if the user wants it. False if these have changed. */
 async function fillFromLastTime(line: Doc, changedColumn: string, fa: PageData, ask: Ask) {
   const atRequest = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
   const isCurrent = () =>

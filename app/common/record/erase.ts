@@ -11,7 +11,7 @@ import { request, rowsOf, zuvData } from '../request/request.ts'
 /** A user deletes his own or his company's records, the administrator also what other users have written to him. */
 const ownersOf = (fa: PageData): Filter => (readsAll(fa) ? {} : ownerOf(fa))
 
-/** A record that was paid or settled is marked as used, and stays. */
+/** A record that others pay, settle or name on their lines is marked as used, and stays. */
 export const unused = { used: { $ne: 1 } }
 
 interface Uses {
@@ -20,7 +20,7 @@ interface Uses {
 
 let isAsking = false
 
-/** Tells a user who deletes records how many others name them. Undefined if he has read why they stay. */
+/** For the question before a deletion: how many other records name these. Undefined if the server has not said it. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
   // no other record names a user's own ones
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''

@@ -1,4 +1,4 @@
-/** The prices of goods on the lines of a purchase, before the user types one. */
+/** The prices of goods on the lines of a purchase or a claim, before the user types one. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

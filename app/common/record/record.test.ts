@@ -41,7 +41,7 @@ test.each([
   expect(record).toEqual(filled)
 })
 
-test('a save sends only what the user has changed: a colleague may have changed the rest', () => {
+test('a field has changed if it means something else, and not if it is only written differently', () => {
   const loaded = { name: '纸', price: 0, main: 0, files: [{ path: 'a', size: 1 }], color: 'red', size: '' }
   // the form shows a price of 0 as empty, and the database returns `path` and `size` in any order: these are no changes
   const record = { name: '纸板', price: '', main: '', files: [{ size: 1, path: 'a' }], color: '', size: '0' }

@@ -19,8 +19,8 @@ import { eraseVoucher } from './erase.ts'
 import { isTyped, type Form } from './record.ts'
 
 /**
- * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Returns its id, or nothing when
- * the server refused. Throws when it has not answered: then it is safe to save again.
+ * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Returns its id, or nothing if
+ * it was refused. Throws when it has not answered: then it is safe to save again.
  */
 export async function setSave(
   fa: PageData,

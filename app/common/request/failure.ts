@@ -13,7 +13,7 @@ export const NOTHING_TO_TELL = false
 /** The user has typed more before a late answer said that his save was stored. */
 export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没有保存'
 
-/** A colleague has deleted the record since the page was opened. */
+/** The record was not found: usually a colleague has deleted it. */
 export const GONE = '记录不存在或已被删除！'
 
 export const reasonOf = (error: unknown) =>

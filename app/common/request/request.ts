@@ -1,4 +1,4 @@
-/** Every request to the server: checks the sign-in, sends the request, and gives back its rows. */
+/** Loads and stores records: checks the sign-in, sends the request, and gives back its rows. */
 import {
   isEmptyFilter,
   NOT_STORED,

@@ -1,4 +1,4 @@
-/** The rows on which the owner of a company ticks the rights of a position: one for each kind of record, or menu. */
+/** The rows on which a manager ticks the rights of a position: one for each kind of record, or menu. */
 import type { RightsEntry } from '#model/rights.ts'
 import { NO_RIGHTS } from '#model/rights.ts'
 import type { RouteEntry } from './build.ts'

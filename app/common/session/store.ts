@@ -11,7 +11,7 @@ export function login() {
   store.isLogin = true
 }
 
-/** The user signs out: nothing of his stays for the next one on this phone. Not called when a sign-in only expires. */
+/** The user signs out, or another one signs in: forgets his data. Not called when a sign-in only expires. */
 export function logout() {
   store.isLogin = false
   // without a network the token stays valid until it expires
