@@ -1,4 +1,4 @@
-/** Says for whom a request counts in the limits: for its user, or for the network of a visitor who is not signed in. */
+/** Says for whom a request counts in the limits: for its user or, if that is a stranger, for his network. */
 import { isIPv6 } from 'node:net'
 
 /** All devices of a home or an office have IPv6 addresses that begin with the same four groups. */

@@ -14,7 +14,7 @@ interface Writer {
 /** Each server process sums up a user's writes in memory, and adds the sum to the database when it exceeds this. */
 const FEW_BYTES = 100_000
 
-/** Runs a user's write in a transaction. It is refused when he has written too much today; he can always delete. */
+/** Runs a user's write in a transaction. It is refused when he has written too much today; he can still delete. */
 export async function limitedWrite<T>(
   writer: Writer,
   what: 'add' | 'change' | 'delete',

@@ -9,7 +9,7 @@ import { Turns } from './turns.ts'
 
 /** Milliseconds for an answer: the app waits no longer. */
 export const LONGEST_WAIT = 60_000
-/** When a phone reads nothing of an answer for this time, the server breaks it off, since it takes memory. */
+/** When a phone reads nothing of a long answer for this time, the server breaks it off, since it takes memory. */
 const LONGEST_SILENCE = 30_000
 const LEAST_BYTES_READ_PER_MS = 50
 export const LARGEST_REQUEST = 8 * MB
@@ -20,7 +20,7 @@ const LONGEST_WAIT_FOR_MEMORY = 10_000
 /** Checking a password takes a processor for a while. */
 const SIGN_INS_AT_ONCE = 4
 const REQUESTS_OF_USERS_AT_ONCE = 16
-/** After a stranger's request the next stranger waits three times as long as it took: people at work come first. */
+/** After a stranger's long request the next one waits three times as long as it took: people at work come first. */
 const REST_FACTOR = 3
 /** Milliseconds. The next stranger waits no longer than this: he may be a customer who opens a link. */
 const LONGEST_REST = 10_000

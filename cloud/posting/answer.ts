@@ -1,4 +1,4 @@
-/** The answer to a save has only fields that the server has changed: the form keeps what the user types meanwhile. */
+/** The answer to a voucher's save leaves out the fields that the server has stored as the form has sent them. */
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'

@@ -15,6 +15,6 @@ export interface Clerk {
   /** Adds goods that he has typed on a line, if he may add goods. Returns their ids. */
   addGoods: (tbname: string, records: Doc[]) => Promise<string[]>
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** Asks for a new approval if he has changed an approved voucher. Returns the fields that this resets. */
+  /** If he has changed a claim of his own, his superiors approve it anew. Returns the fields that this resets. */
   askApprovalAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

@@ -92,7 +92,7 @@ test('a user who enters an invoice that a colleague has entered already reads so
 test.each([
   ['收款', OUT, 'T_inMoney'],
   ['付款', IN, 'T_outMoney'],
-])('a user who settles a debt in full reads of an advance that was paid before: %s', async (title, items, money) => {
+])('a user who settles a debt reads of an advance that his form has not shown: %s', async (title, items, money) => {
   const partner = `丙 ${money}`
   const pay = (more: Doc) => office.new(about(partner, { ...more }))
   const settle = async (more: Doc = {}) => {

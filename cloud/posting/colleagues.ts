@@ -1,4 +1,4 @@
-/** After a save or a deletion the user reads which vouchers of colleagues may be wrong now, if he may see them. */
+/** After a save or a deletion the user reads which other vouchers with the partner to check, if he may see them. */
 import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -55,7 +55,7 @@ async function vouchersWithPartner(
   return find(tx, tbname, { $and: [ofPartner, rows] }, { pageSize })
 }
 
-/** Finds the same invoice, if a colleague has entered it within a week. Settlements name debts, and can't repeat. */
+/** Finds a colleague's voucher with this partner and sum, within a week. Settlements name debts, and can't repeat. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))
@@ -87,7 +87,7 @@ async function noteAdvances(
   return unseenAdvances.length ? [`${advancesInWords(unseenAdvances, voucher.title)}，请核对是否已抵扣`] : []
 }
 
-/** Tells a user who changes or deletes an advance that a colleague has settled since, and may have deducted it. */
+/** Tells a user who changes or deletes an advance if debts were settled since: it may have been deducted there. */
 async function noteLaterSettlement(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
   if (!settlesMoney(voucher) || record.type !== TYPED_LINES) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: TYPED_LINES } }

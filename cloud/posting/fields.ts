@@ -12,7 +12,7 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** Only saves of vouchers write these fields. By `oldQuantity` a line has moved a stock, by `oldAccount` a balance. */
+/** The server alone writes these fields. By `oldQuantity` a line has moved a stock, by `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** These fields are not stored as sent: the server sets them, or they only tell it what the user saw on his form. */

@@ -11,7 +11,7 @@ import type { Voucher } from './vouchers.ts'
 export interface Line {
   sent: Doc
   stored?: Doc
-  /** The id of the goods, the debt or the delivered pieces on the line; empty if the user has only typed a text. */
+  /** The id of the record that the line names, such as goods or a debt; empty if the user has only typed a text. */
   itemId: string
 }
 
@@ -49,7 +49,7 @@ export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, re
 /** Finds lines of these companies, or without one. Other companies may have written the same ids into their lines. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
-/** A posted line has moved a stock, or settled a debt, by its `oldQuantity`. The next save books the difference. */
+/** A posted line has moved a stock by its `oldQuantity`, or settled a debt. The next save books the difference. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
 export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
@@ -61,7 +61,7 @@ export const withItemIds = (lines: Line[]): Doc[] =>
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withItemIds(lines)).length : 0
 
-/** A line whose goods were deleted keeps the name that its form has shown. */
+/** The name and size that the form has shown for the goods or the person on the line. */
 function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
   const words = !name && isRecord(called) ? called : {}
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))

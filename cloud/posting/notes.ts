@@ -29,7 +29,7 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
   ]
 }
 
-/** Returns the lines as they were before this save, also for a phone that asks for its lost answer. */
+/** For a phone that asks for its lost answer, the lines that this save has added count as new again. */
 export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
@@ -60,7 +60,7 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   })
 }
 
-/** Amounts below zero are returned goods: these are back in stock, but the voucher's sum leaves out their price. */
+/** The voucher's sum leaves out amounts below zero, such as those of returned goods, which do go back into stock. */
 function noteReturnedGoods(lines: Line[]): string[] {
   const isNew = ({ sent, stored }: Line) => toNumber(stored?.amount) !== toNumber(sent.amount)
   const places = lines.flatMap((line, at) => (toNumber(line.sent.amount) < 0 && isNew(line) ? at + 1 : []))

@@ -38,7 +38,7 @@ interface FieldToNumber {
 
 const allRecords: ViewOf = async () => ({ rows: {} })
 
-/** Returns possible numbers, the best first; none if the record lacks the name of which they are made. */
+/** Returns possible numbers, the best first; none if the record lacks the name or customer of which they are made. */
 type Generate = (target: FieldToNumber) => Promise<Iterable<string>>
 
 const generators: Record<NumberGenerator, Generate> = {
@@ -121,7 +121,7 @@ export async function numbersFor(
   return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { batch })
 }
 
-/** Gives new numbers if colleagues got those on the form first. Numbers that the user has typed himself stay. */
+/** Gives new numbers if the form has none, or colleagues got them first. Numbers that the user has typed stay. */
 export async function giveNumbers(
   tx: Database,
   table: NumberedTable,

@@ -427,7 +427,7 @@ describe('a form that is out of date', () => {
     expect(await stock(paper)).toEqual([0, 0])
   })
 
-  test('a form that is out of date does not change a settled delivery, settle it again, or pay for its work again', async () => {
+  test('a form that is out of date does not change a settled delivery or settle it again, and paid work keeps the delivery from deletion', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const openForm = await reopen(OUT, sold.id)
     const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
@@ -630,7 +630,7 @@ describe('writes without the form of a voucher', () => {
     expect(withNextNumber).not.toHaveProperty('form_numbers')
   })
 
-  test('a user who deletes a voucher on a list also takes back its stock, and can’t delete its lines alone', async () => {
+  test('a program that deletes a voucher without its form also takes back its stock, and can’t delete its lines alone', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const openForm = await reopen(IN, id)

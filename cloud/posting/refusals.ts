@@ -1,4 +1,4 @@
-/** Refuses a voucher if colleagues have changed the records on its form, or if two lines name the same debt. */
+/** Refuses a voucher if colleagues have changed the records on its form, or if its lines don't fit together. */
 import { plain, toNumber } from '#model/amount.ts'
 import { isOpen, leftOf } from '#model/open-records.ts'
 import { whichRecord, foreignTo, isUsed, SAVE_KEY, SEEN_KEY, SEEN_REST, worthOf } from '#model/posting.ts'
@@ -15,7 +15,7 @@ export function refuseOvertaken(recordBefore: Doc, { record }: Save) {
     throw new Refusal(OVERTAKEN, 409, [recordBefore._id])
 }
 
-/** Once a receipt has settled a voucher, its amount and its partner can't change any more. */
+/** Once a receipt or a payment has settled a voucher, its amount and its partner can't change any more. */
 export function refuseSettled(voucher: Voucher, recordBefore: Doc, recordAfter: Doc) {
   const settled = (one: Doc) => [isUsed(one), toNumber(one.dueAmount), one[partnerOf(voucher)] || ''].join()
   if (isUsed(recordBefore) && settled(recordAfter) !== settled(recordBefore))
@@ -63,7 +63,7 @@ export function refuseTaken(voucher: Voucher, lines: Line[], linesAfter: Doc[], 
   }
 }
 
-/** One partner's money can't settle another's debts. Stored lines that do stay, as long as the partner is the same. */
+/** One partner's money can't settle another's debts. Lines that did so before stay, while the partner is the same. */
 export function refuseOtherPartners(
   { partnerField: field }: Voucher,
   lines: Line[],

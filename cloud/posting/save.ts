@@ -46,7 +46,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const isNew = !sent.record._id
   const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, lateSaveKeysOfUser))
   const may = (right: 'add' | 'edit') => clerk.requireRight(right, voucher.tbname, sent.record)
-  // a user who may only add can still ask for a lost answer, and correct what he has just added
+  // a user who may only add can still ask for a lost answer, and then correct that save
   const writableRows =
     asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, recordBefore, isDone } = await findStoredVoucher(tx, voucher, sent, clerk)

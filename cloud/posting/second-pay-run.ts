@@ -1,4 +1,4 @@
-/** A second pay run for a month may pay people twice: the server asks the user before it stores one. */
+/** A second pay run for a month may pay people twice: the server asks the user before it stores such a run. */
 import { plain } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
 import { formatDate, timeOf } from '#model/dates.ts'

@@ -1,4 +1,4 @@
-/** Vouchers are records with lines: deliveries, payments, piece work, pay runs. Lists them with the rules for saves. */
+/** Vouchers are records with lines, such as deliveries, payments and pay runs. Lists them with the rules for saves. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open-records.ts'
@@ -11,7 +11,7 @@ export interface Voucher {
   columns: Column[]
   lineTable: string
   lineColumns: Column[]
-  /** The table of the items that the lines name: goods, debts to pay, or delivered pieces to pay. */
+  /** The table of the items that the lines name, such as goods, debts to pay, or the people of a pay run. */
   itemTable: string
   /** Whether a line's quantity raises or lowers `existCount` of its item, which is the stock of goods. */
   sign?: Sign
@@ -60,7 +60,7 @@ export const vouchers: Voucher[] = places.flatMap(({ route, data }) => {
 
 export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find((one) => one.tbname === tbname)
 
-/** The field with the id of the customer, supplier or worker, whom the first column of each voucher names. */
+/** The field with the id of the customer, supplier, worker or (in pay runs) department that the first column names. */
 export const partnerOf = ({ columns }: Pick<Voucher, 'columns'>) => `${columns[0]!.id}_fid`
 
 /** Fields that need an index: each save searches by the `keys`, and for the greatest of the `numbers`. */

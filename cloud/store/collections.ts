@@ -7,7 +7,7 @@ export type Collection =
   | string
   | {
       name: string
-      /** Fields by which records are found across companies, such as `name_fid` of the staff. */
+      /** Fields with an id or a number by which records are looked up, such as `name_fid` of the staff. */
       keys: string[]
       /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
@@ -61,7 +61,7 @@ async function columns(tx: Database) {
   return new Map(rows.map((row) => [row.tbname, new Set(row.columns.split('\n'))]))
 }
 
-/** Keys get columns of their own: a change of any other field then leaves their indexes as they are. */
+/** Keys get columns of their own: if no index is on `doc` itself, a change of other fields leaves the indexes alone. */
 async function create(tx: Database, collection: Described) {
   const { name: tbname, keys } = collection
   await tx.query(sql`
@@ -79,7 +79,7 @@ async function create(tx: Database, collection: Described) {
 
 const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
-/** PostgreSQL uses an index only if the query has exactly the same text: so the index and the queries share these. */
+/** PostgreSQL uses an index only if the query has the very same expression: so both take it from here. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
 /** Finds debts and jobs that are not settled, or only in part. `case … end = 1` makes the planner prefer the index. */

@@ -34,7 +34,7 @@ export function where(filter: Filter, table: SearchedTable, depth = 0): Sql {
   )
 }
 
-/** A user who may not see all of these fields finds no open records: he would learn what is owed. */
+/** A user who may not see all of these fields finds no open records: he would learn whether something is owed. */
 const isOpen = ({ shows }: SearchedTable) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: SearchedTable) =>
@@ -65,11 +65,11 @@ const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 
 
 interface Field {
   whole: Sql
-  /** The stored value, or the list of all values to which a path through lists leads. Without any, `whole` is null. */
+  /** The stored value or, for a path such as `detail.n`, the list of all values there. Without any, `whole` is null. */
   value: Sql
   /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
-  /** Columns that hold the same value, and have an index. */
+  /** The same value in a form that has an index, mostly a column. */
   text?: Sql
   number?: Sql
   isDeep?: boolean
@@ -146,7 +146,7 @@ const operators = new Map<string, (field: Field, wanted: unknown, depth: number)
   ],
 ])
 
-/** Finds records by another one to which they refer: receipts of customers in one city, for example. */
+/** Finds records by another one to which they refer: lines by the name of their goods, for example. */
 function refersTo({ some, text, tableNamed }: Field, wanted: unknown, depth: number): Sql {
   const { tbname, matchObj } = asFilter(wanted)
   if (!tableNamed || typeof tbname !== 'string') throw new Refusal('$refersTo 需要数据表和条件', 400)
@@ -175,7 +175,7 @@ function isOneOf(field: Field, wanted: unknown[]): Sql {
   return any(conditions)
 }
 
-/** A stored number is compared as it stands, which is quicker than to read a text as a number. */
+/** A single wanted number is compared with a stored one as it stands, which is quicker than `num`. */
 function isNumber({ value, some, isDeep }: Field, wanted: number[]): Sql {
   const isWanted = (one: Sql) => sql`num(${one}) = any(${wanted}::numeric[])`
   const inList = (list: Sql) =>
@@ -207,7 +207,7 @@ function isExactly({ whole, value, some }: Field, wanted: unknown): Sql {
   return sql`(${isSame(whole)} or ${some(isSame, (list) => sql`holds_value(${list}, ${json(wanted)})`)})`
 }
 
-/** A text that reads as a number counts as one; any other value is in no range. */
+/** A text that reads as a number counts as one; any other text is in no range. */
 function range(comparison: Sql) {
   return ({ number, some }: Field, wanted: unknown) => {
     const bound = sql`num(${json(wanted)})`
@@ -227,7 +227,7 @@ function searchedText(wanted: unknown): string {
   return text
 }
 
-/** Characters; no search field takes more. Each of them may be compared with each letter of a long stored text. */
+/** Characters. Each of them may be compared with each letter of a long stored text. */
 const LONGEST_SEARCH = 200
 
 /** Finds records that may contain the text, by an index of text pieces. All records with long texts are among them. */

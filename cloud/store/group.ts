@@ -10,10 +10,10 @@ import { Refusal, type Sql } from './types.ts'
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
-/** Selects one row for each group. Lists sort groups by the date of their newest record, then by their key. */
+/** Selects one row for each group. Without `sortText` the group with the newest record comes first. */
 export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
-  // the database builds an object of fifty fields at most, and one is the key
+  // the database can't build an object of more than fifty fields
   if (fields.length > 49) throw new Refusal('汇总过多', 400)
   const output = fields.map(([name, value]) => sql`${name}::text, ${value(source.shows)}`)
   return sql`

@@ -3,7 +3,7 @@ const LONGEST = 10
 /** A pause lasts this share of the work before it. A shorter one would end before a request has arrived whole. */
 const SHARE = 0.05
 
-/** Returns a function that long work calls again and again; it pauses when it is time. */
+/** Returns a function that pauses if the work since its last pause has taken long. */
 export function pauses() {
   let last = performance.now()
   return async () => {

@@ -6,7 +6,7 @@ import { all, sql } from './sql.ts'
 import type { Database, Sql } from './types.ts'
 
 const MS_FOR_A_PIECE = 60
-/** Milliseconds for all pieces: no user waits longer. */
+/** Milliseconds for all pieces: after that the search is refused. */
 const LONGEST = 20_000
 
 /** Whether a filter has a condition without an index, which may have made its query too slow. */

@@ -11,7 +11,7 @@ const isExpression = (choice: Choice): choice is Expression => typeof choice ===
 
 interface Projector {
   (doc: Doc): Doc
-  /** The stored fields that the projection needs, unless it needs all. */
+  /** The stored fields that the projection needs, if it only picks whole ones. */
   needs?: string[]
   /** How many values the projection may copy from each record into computed ones. */
   copies?: number

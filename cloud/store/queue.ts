@@ -7,7 +7,7 @@ import { pauses } from './pauses.ts'
 
 interface Requester {
   who: string
-  /** Milliseconds of his longest query or transaction. After a long one `limits/` delays a stranger's next request. */
+  /** Milliseconds of his longest query or transaction. After a stranger's long one the next stranger waits. */
   longestQuery: number
 }
 

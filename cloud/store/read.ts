@@ -160,7 +160,7 @@ const numberFrom = (text: Sql, number: Sql) => sql`
   case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
     when ${text} <> '' then ${number} end`
 
-/** The record with the greatest value in the named field. A longer document number is greater: 10000 follows 9999. */
+/** The record with the greatest value in a field. A longer document number is greater: AB10000 follows AB9999. */
 async function greatest({ db, datar, source, condition }: ReadRequest) {
   const field = Object.keys(datar.projectObj ?? {}).find((one) => one !== 'register_date' && one !== '_id')
   const value = valueWithinTimeLimit(valueInSql(partsOf(field ?? 'register_date'), source.shows))

@@ -1,4 +1,4 @@
-/** Each save has a key. A phone that got no answer sends the save again, or asks for its answer, by the same key. */
+/** A form gives each save a key. After a lost answer the phone sends the save again, or asks about it, by this key. */
 import { DAY, now } from '#model/clock.ts'
 import { NOT_STORED } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
@@ -61,7 +61,7 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
   return _id
 }
 
-/** Whether the record is as one of these saves left it, within a day: then a user who may only add can correct it. */
+/** Whether a user who may only add can correct a record: for a day after a save whose answer got lost, if unchanged. */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
   // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one

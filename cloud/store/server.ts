@@ -88,7 +88,7 @@ const isLong = (value: string | null) => value !== null && value.length > 1000
 const MOST_PREPARED = 100
 /** Characters. Statements of the app have 3,000 at most; longer ones from hand-made requests would fill the memory. */
 const LONGEST_PREPARED = 4_000
-/** Counts each statement. From the third time on it has a name, under which each connection keeps it prepared. */
+/** Counts each statement. The first hundred that come a third time get names: by these connections keep them prepared. */
 const statements = new Map<string, { times: number; name?: string }>()
 let preparedCount = 0
 

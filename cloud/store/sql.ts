@@ -11,7 +11,7 @@ export const sql = (text: TemplateStringsArray, ...values: unknown[]): Sql => pi
 /** The name of a table, column or index. */
 export const name = (text: string): Sql => piece([`"${text.replaceAll('"', '""')}"`])
 
-/** A text inside the definition of a table or index, which takes no bound values. Never used for texts of a request. */
+/** A text in the SQL itself, since definitions of indexes take no bound values. Never used for texts of a request. */
 export const literal = (text: string): Sql => piece([`'${text.replaceAll("'", "''")}'`])
 
 export function joined(pieces: readonly Sql[], between: ', ' | ' and ' | ' or '): Sql {

@@ -7,7 +7,7 @@ import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Milliseconds to search by conditions. After that `piecemeal.ts` tries them on a few records at a time. */
 const TO_SEARCH = sql`400`
-/** Milliseconds to compute values from the records that were found, or for a transaction with many statements. */
+/** Milliseconds to compute values from the records that were found, or for a request with many queries. */
 const LONGEST = 700
 const TO_COMPUTE = literal(String(LONGEST))
 
@@ -25,7 +25,7 @@ export const inTimeBody = (isServer: boolean) =>
 
 const MANY_STATEMENTS = 100
 
-/** In the embedded database, ends long transactions, such as those with a look-up for each of thousands of records. */
+/** In the embedded database, ends long work of many queries, such as a look-up for each of thousands of records. */
 export function withTimeLimit(tx: Database): Database {
   const begin = performance.now()
   let count = 0

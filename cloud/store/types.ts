@@ -28,11 +28,11 @@ export interface Database {
   close(): Promise<void>
   /** How many queries it works on at once: 1 in the embedded database. */
   readonly concurrency: number
-  /** Called with the bytes of each write, to limit how much a user can write in a day. */
+  /** Called with the bytes of all that is added or changed, to limit how much a user can write in a day. */
   readonly countBytes?: (bytes: number) => void
 }
 
-/** The records that a user may see and change. He can't search or sort by hidden fields: he could guess them. */
+/** The records that a user may see or change. He can't search or sort by hidden fields: he could guess them. */
 export interface View {
   rows: Filter | false
   /** Whether he sees a field, by the start of its path. Without this he sees all. Only `hiddenFields` hides `_id`. */
@@ -56,12 +56,12 @@ export interface HiddenFields {
 
 export type ViewOf = (tbname: string) => Promise<View>
 
-/** Ends a request that is faulty or not allowed, with a text for the user. */
+/** Ends a request with a text for the user, who reads why it was refused. */
 export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
-    /** Makes the text a question. If the user says yes, the app sends the request again with this list. */
+    /** Makes the text a question: a yes sends this list back. With `OVERTAKEN` it names the record to load anew. */
     readonly agree?: string[],
   ) {
     super(message)
