@@ -25,7 +25,7 @@ export function serveHealth(server: FastifyInstance, db: Database, settings: Pic
     let timer: NodeJS.Timeout
     const timeout = new Promise<boolean>((resolve) => (timer = setTimeout(() => resolve(false), TIMEOUT)))
     const isAnswering = await Promise.race([(question ??= ask()), timeout]).finally(() => clearTimeout(timer))
-    // a full disk is no failure: people can still read, change and delete
+    // a full disk is no failure: people can still read and delete
     return reply.code(isAnswering ? 200 : 503).send({ database: isAnswering, room: disk.checkRoom() })
   })
 }

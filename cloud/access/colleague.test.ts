@@ -146,7 +146,7 @@ test('no link, form or function tells a worker what he may not see', async () =>
   expect(secrets.filter(({ value }) => text.includes(String(value)))).toEqual([])
 })
 
-test('a position opens the closed fields of the tables that it names, and of no others', async () => {
+test('a position opens the closed fields of the tables that it names, and those that this work needs', async () => {
   const tables = new Set(secrets.map(({ tbname }) => tbname))
   const opened: Record<string, string[]> = {}
   for (const right of new Set(places.filter(({ data }) => isInMatrix(data)).map(({ data }) => data.tbname.trim()))) {

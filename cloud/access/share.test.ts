@@ -68,7 +68,7 @@ describe('a share link', () => {
     expect(await visit(link, 'T_outProduct')).toEqual([])
   })
 
-  test('a share link shows nothing of other tables, and lets no visitor write', async () => {
+  test('a share link shows nothing of tables to which its record does not lead, and lets no visitor write', async () => {
     const link = await share('T_outProduct', ['shared'])
     for (const tbname of ['T_groupBook', 'T_staff', 'T_group', 'T_print', 'T_message', 'T_inProduct'])
       expect(await visit(link, tbname)).toEqual([])

@@ -1,4 +1,4 @@
-/** A user's friends are people whom he has added, or who have written to him. `nickname_fid` is their user id. */
+/** A user's friends: people and companies that he has added, and people who wrote to him, by the id `nickname_fid`. */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'

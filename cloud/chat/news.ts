@@ -1,4 +1,4 @@
-/** A device asks what has changed in the user's chats: when it comes online, and at each notice of a change. */
+/** A device asks what has changed in the user's chats, for example when it comes online or hears of a change. */
 import type { Received } from '#model/chat.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { find, type Database } from '#cloud/store/index.ts'

@@ -42,7 +42,7 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   return { id: ids[0], updated: 1 }
 }
 
-/** Every page of the table loads the whole text. */
+/** A user who opens the help of one page loads the text for all pages of the table. */
 function refuseLong(content: object) {
   if (JSON.stringify(content).length > 100_000) throw new Refusal('内容过长', 413)
 }

@@ -41,7 +41,7 @@ export async function refuseInUse(write: Write) {
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseCompanyInUse(write)
   const blocking = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
-  // until these are deleted, a colleague's save that names one of them waits, and then finds it gone
+  // locked: a colleague who hires for one of these positions, for example, waits, and then finds it gone
   const toDelete = blocking.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   if (!toDelete.length) return
   for (const reference of blocking) {

@@ -7,7 +7,7 @@ import type { Caller, Membership } from '#cloud/caller/caller.ts'
 import { companiesWhere, either, nobody, filterOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
-/** Shows closed fields only in records about the caller, or if his position names this table or one that needs them. */
+/** Founders see closed fields, and staff whose position names this table or one that needs them. All see their own. */
 export async function hiddenFieldsFor(
   tbname: string,
   { readsToo = nobody }: Policy,
