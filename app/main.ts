@@ -59,7 +59,7 @@ async function start() {
   await firstPage
   app.mount('#app')
   hideSplash()
-  // most users open the pages of departments next
+  // with these two comes the code of all lists and forms, before the user opens his first one
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 

@@ -46,7 +46,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['the first counts as coming, the last as going', [morning], '2 7:50, 2 9:59, 2 10:01, 2 12:30', [0, 0, 0, 1, 1, 1]],
   ['no line without a punch', both, '', undefined],
   ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
-  ['the ends of the month', [morning], '1 0:00, 32 0:00', undefined],
+  ['a punch in the very moment in which a month begins or ends', [morning], '1 0:00, 32 0:00', undefined],
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
   ['going in the evening, where it might be after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],

@@ -5,13 +5,13 @@ import { jobNumberOf } from './numbers.ts'
 import { readNumber } from './typed-number.ts'
 import { phoneOf } from './phone.ts'
 
-// any phone can send such a text: a careless regular expression would keep the server busy with it for days
+// any phone can send or paste such a text: a careless regular expression would be busy with it for days
 test.each<[string, (text: string) => unknown, unknown?]>([
   ['amount', toNumber, 0],
   ['staff number', (jobNum) => jobNumberOf({ jobNum })],
   ['phone number', phoneOf],
   ['typed number', readNumber],
-])('the server sees at once that a text of millions of characters is no %s', (_, read, expected) => {
+])('a text of millions of characters is found at once to be no %s', (_, read, expected) => {
   for (const [part, end] of [
     ['0', 'x'],
     ['1', '..'],
@@ -23,7 +23,7 @@ test.each<[string, (text: string) => unknown, unknown?]>([
   }
 })
 
-test('a number has at most 50 characters, in the app and in the database', () => {
+test('a number has at most 50 characters, as in the database', () => {
   expect(['1'.repeat(50), '1'.repeat(51)].map(isNumeric)).toEqual([true, false])
 })
 

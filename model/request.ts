@@ -1,4 +1,4 @@
-/** The format of nearly all requests from app to server, for the function `ZSGC`, and of the answers. */
+/** The format of most requests from app to server, for the function `ZSGC`, and of the answers. */
 
 export type Action =
   | 'ChaXun' // read
@@ -61,7 +61,7 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** A save of what the user has typed. If it fails, he is told that all is still on the form. */
+  /** A save of what the user has typed. If it gets no answer, he is told that it may be stored. */
   typed?: boolean
   /** The user has not asked for the request, and is not told when it fails. */
   quiet?: boolean

@@ -153,7 +153,7 @@ export interface TableData extends PageSettings {
   blocksCompanyDeletion?: string
   /** The server deletes no record to which others refer. The refusal ends with this advice, which may be empty. */
   keptInUse?: string
-  /** Records of people. A visitor with a link to them sees only what is on their cards. */
+  /** Records of people or partners. A visitor with a link to them sees only what is on their cards. */
   describesPeople?: boolean
   /** Fields that a visitor with a link does not see: in the records, in their lines, and in what these refer to. */
   hiddenFromVisitors?: string[]

@@ -1,4 +1,4 @@
-/** The app for Android and iOS is this same web app in a package. Here it asks the phone for what no browser can do. */
+/** The app for Android and iOS is this same web app in a package. Here it asks the phone to do what a page cannot. */
 
 interface Bridge {
   isNativePlatform: () => boolean

@@ -1,4 +1,4 @@
-/** On Android the user must agree to the privacy policy before the app does anything. He is asked only once. */
+/** On Android the user must agree to the privacy policy before the app does anything. It asks until he has agreed. */
 import type { Component } from 'vue'
 import { showQuestion } from './question.ts'
 import { askPhone, system } from './bridge.ts'

@@ -69,7 +69,7 @@ export interface Question {
 
 let lastAnswer: Promise<unknown> = Promise.resolve()
 
-/** Asks the user, after any earlier question. True for the confirming button, undefined if he goes back. */
+/** Asks the user, after any earlier question. True or false by the button that he taps, undefined if he goes back. */
 export function modal(question: Question): Promise<boolean | undefined> {
   const answer = lastAnswer.then(() => ask(question))
   lastAnswer = answer

@@ -88,7 +88,7 @@ export async function saveFile(file: Blob, folders: string[], name: string): Pro
   return async () => {}
 }
 
-/** Saves a picture in the album. False if the user closes the sheet in which iOS asks him for the place. */
+/** Saves a picture in the album, or in a browser's downloads. False if the user closes the sheet of iOS for it. */
 export async function savePicture(picture: File): Promise<boolean> {
   if (system) return (await import('./phone-files.ts')).savePicture(picture)
   saveByBrowser(picture, picture.name)

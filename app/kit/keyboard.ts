@@ -1,4 +1,4 @@
-/** Makes the app usable with a keyboard: the ready-made controls react only to fingers. */
+/** Makes the app usable with a keyboard: many ready-made controls do not react to keys. */
 import { allowPinches, focusOn, keepFocusInPopups, frontPopup, moveFocus, isVisible, isInWheel } from './popups.ts'
 import { turnWheelsByMouse, stopSpinningWheels, typeOn } from './wheels.ts'
 

@@ -15,7 +15,7 @@ export interface Page extends Address {
 }
 
 export interface PageWindow {
-  /** "custom": the page draws its own bar. */
+  /** "custom": the page draws its own bar, or has none. */
   navigationStyle?: 'custom'
   enablePullDownRefresh?: boolean
   navigationBarTitleText?: string

@@ -83,7 +83,7 @@ function forget(key: string) {
   localStorage.removeItem(PREFIX + key)
 }
 
-/** Files are stored in the same database. False if the phone has no room for this one. */
+/** Files are stored in the same database. False if this one is not stored, since the phone is full, for example. */
 export const storeFile = async (key: string, file: File) => Boolean(await inDatabase((store) => store.put(file, key)))
 
 export const storedFile = (key: string) => inDatabase<File | undefined>((store) => store.get(key))

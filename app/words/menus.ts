@@ -1,4 +1,4 @@
-/** Menus: a tab shows `noapp`, the drawer of a form `app`. A tap adds the id of the shown record to the address. */
+/** Menus: a tab shows `noapp`, the drawer of a form `app`. A tap adds the id of record or company to the address. */
 import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {

@@ -1,7 +1,7 @@
 import { labelledSlot, slot } from './columns.ts'
 import type { CardSlot } from '#model/table.ts'
 
-/** The card of a worker's pay: in a pay run, and as a forecast on his home tab. */
+/** The card of a worker's pay: in a pay run, and on his home tab. */
 export const payLineSlots = (total: string): CardSlot[] => [
   slot('主图', '图片', 'images'),
   slot('主题', '姓名', 'name'),

@@ -1,4 +1,4 @@
-/** Columns name these functions in `funs`: a form runs them when the user changes it, to check or fill its fields. */
+/** Columns name these functions in `funs`: a form or sheet runs them after a change, to check or fill its fields. */
 import type { NextNumber } from '../numbers.ts'
 import type { Datar, Doc, ZsgcResult, ZuvEvt } from '../request.ts'
 import type { Column } from '../table.ts'
