@@ -107,7 +107,7 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** Offers the right to open modules, without which no table can be reached. Returns false if the user goes back. */
+/** Offers the right to open modules from the workbench, if it is missing. Returns false if the user goes back. */
 async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const addableTable = tables.find(({ permission }) => permission.add)
