@@ -1,4 +1,4 @@
-/** The photos, recordings and other files that the user sends: each is stored on the phone before it is uploaded. */
+/** The photos, recordings and other files that the user sends. The phone stores each until the server has it. */
 import { toRaw } from 'vue'
 import { kindOfFile, PICTURE, type ContentType } from '#model/chat.ts'
 import { extensionOf } from '#model/files.ts'

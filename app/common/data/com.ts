@@ -76,7 +76,7 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   quote: PageData
   /** The user picks records here for another page. */
   sign?: string
-  /** The rights of the user are being loaded. Until then the bar has no tools. */
+  /** The rights of the user are being loaded. Until then the bar offers no tools. */
   waitsForRights?: boolean
   /** Columns that a sheet hides from this user, but not from all: the server does not tell him their values. */
   hiddenFromUser?: string[]

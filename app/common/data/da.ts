@@ -1,4 +1,4 @@
-/** `da`: the state that the whole app shares. Records and lists are empty texts until they are loaded. */
+/** `da`: the state that the whole app shares. Fields such as `friendList` are empty texts until they are loaded. */
 import { reactive } from 'vue'
 import type { LogItem } from '#model/chat.ts'
 import { defaultHelp } from '#model/help.ts'
@@ -47,7 +47,7 @@ const userState = () => ({
   /** While the user picks records for lines: the page data of their table, and of the lines. */
   mainTable: '' as any,
   mainDetail: '' as any,
-  /** The place in `friendList` of the friend whose record is open. */
+  /** The place in `friendList` of the friend whose remark the user changes. No page sets it yet. */
   changeData: { ind: -1 },
 
   friendList: '' as Doc[] | '',

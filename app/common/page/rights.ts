@@ -123,7 +123,7 @@ export const readsAll = (fa: PageData) => decidersOf(fa) === 'writerAndAdministr
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
   fa.isFoundByIdAlone || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 
-/** Sets rights, tools and icons in a page's data. Until the server has told the user's position, he may only look. */
+/** Sets rights, tools and icons in a page's data. Until the server has told his position, a member may only look. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
   const deciders = decidersOf(fa)
   if (deciders === 'owner' || deciders === 'writerAndAdministrator' || deciders === 'administrator') {

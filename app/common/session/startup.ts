@@ -15,7 +15,7 @@ import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { href, request, rowsOf } from '#app/common/request/request.ts'
 import { firstPage, getfuns } from './routes.ts'
 
-/** Called when the app starts. Stops at the first step that fails, of which the user has been told. */
+/** Called when the app starts, and again if the server could not be reached. Stops at the first step that fails. */
 export async function getData(routes: RouteEntry[]) {
   da.sysInfo = systemInfo()
   if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })

@@ -21,7 +21,7 @@ interface Table {
 /** Punching machines write a title and the month above the headings. */
 const ROWS_SEARCHED_FOR_HEADINGS = 10
 
-/** Reads a user's file of punches or of counted goods: a spreadsheet, or a web page as this app exports it. */
+/** Reads a user's file of punches or of goods: a spreadsheet, or a web page as this app exports it. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   // a file from a cloud drive may not be on the phone yet
   const beginning = await file.slice(0, 100).text().catch(unreadable)
