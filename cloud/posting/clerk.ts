@@ -7,7 +7,7 @@ export interface Clerk {
   gid: string
   address: string
   otherCompanies: string[]
-  /** Returns a filter for the vouchers that he may add, change or remove. Without that right the request ends. */
+  /** Returns a filter for the vouchers that he may add, change or remove. Throws if he lacks that right. */
   requireRight: (right: 'add' | 'edit' | 'remove', tbname: string, record?: Doc) => Promise<Filter>
   /** Returns a filter for the records of which he may read every field; false if there are no such records. */
   sees: (tbname: string) => Promise<Filter | false>

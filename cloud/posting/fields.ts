@@ -15,7 +15,7 @@ import type { Clerk } from './clerk.ts'
 /** The server alone writes these fields. By `oldQuantity` a line has moved a stock, by `oldAccount` a balance. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
-/** These fields are not stored as sent: the server sets them, or they only tell it what the user saw on his form. */
+/** These fields are not stored as sent: the server sets them, or they only tell it something about the form. */
 export const SET_BY_SERVER = new Set([
   '_id',
   'uid',

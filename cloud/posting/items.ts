@@ -1,4 +1,4 @@
-/** Lines with quantities name items: goods, debts to settle, or delivered pieces to pay. */
+/** Lines with quantities can name items: goods, debts to settle, or delivered pieces to pay. */
 import { hasQuantities, isRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'

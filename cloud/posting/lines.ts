@@ -39,7 +39,7 @@ interface Removal {
   removedIds: unknown[]
 }
 
-/** Returns the stored lines that the user has removed from his form. Lines that a colleague has added since stay. */
+/** Returns the lines to delete: `removedIds`, and those of saves with late answers that are no longer on the form. */
 export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, removedIds }: Removal): Doc[] {
   const [removedSet, storedOnForm] = [new Set(removedIds), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => removedSet.has(one._id) || (one.uid === uid && lateKeys.includes(one[SAVE_KEY]))

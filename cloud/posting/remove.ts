@@ -11,7 +11,7 @@ import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** Before several vouchers are deleted, all records that change with them are locked, in the order of `saveVoucher`. */
+/** Before several vouchers are deleted, locks them, their lines, and what these name, in the order of `saveVoucher`. */
 export async function lockVouchers(tx: Database, { tbname, lineTable, itemTable }: Voucher, vouchers: Doc[]) {
   const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)

@@ -65,7 +65,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     recordBefore: sent.record._id && recordBefore,
     sent: sent.record,
   }
-  // this save was done before, and its answer got lost: the phone gets the same answer again
+  // this save was done before, and its answer got lost: the phone gets one now, from what is stored
   if (isDone) {
     const linesAsNew = lines.map((line) => ({ ...line, stored: undefined }))
     const messages = [

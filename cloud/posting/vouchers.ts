@@ -63,7 +63,7 @@ export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find(
 /** The field with the id of the customer, supplier, worker or (in pay runs) department that the first column names. */
 export const partnerOf = ({ columns }: Pick<Voucher, 'columns'>) => `${columns[0]!.id}_fid`
 
-/** Fields that need an index: each save searches by the `keys`, and for the greatest of the `numbers`. */
+/** Fields that need an index: saves search by the `keys`, and for the greatest of the `numbers`. */
 export function searchedFields(tbname: string): { keys: string[]; numbers?: string[] } {
   const voucher = voucherOf(tbname)
   if (!voucher) return { keys: vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : [] }

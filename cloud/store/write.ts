@@ -66,7 +66,7 @@ function countUnlessTooLong({ n, longest }: Changes, view?: View): number {
   return n
 }
 
-/** A user's change ends when it takes too long; the server's own changes are always completed. */
+/** A user's change ends when it takes too long; for the server's own changes there is no such limit. */
 const limitedFor = (view: View | undefined, value: Sql) => (view ? valueWithinTimeLimit(value) : value)
 
 /** Adds elements at the end of a list field; an empty field becomes a list. */
