@@ -1,4 +1,4 @@
-/** A user's friends: people and companies that he has added, and people who wrote to him, by the id `nickname_fid`. */
+/** Friends are people and companies that a user has added, and people who wrote to him. `nickname_fid` is their id. */
 import type { Doc, Filter, ZsgcData } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'

@@ -20,7 +20,7 @@ const keys: Record<string, string[]> = {
 /** Messages that a user's devices have not fetched yet: `receipTime` is empty. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
-/** Users search all accounts by a part of a name or number. Companies have no such index: every payment would rewrite it. */
+/** Users search accounts by a part of a name or number. They search companies so, too, but without an index. */
 const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
 const times: Record<string, string[]> = { T_attData: ['attTime'], T_Product: ['moved_time'] }

@@ -105,7 +105,7 @@ const stampCountTime: Writer = (write, writeAsUsual) => {
 /** Deleting a voucher takes as long as saving one, and colleagues wait meanwhile. */
 const MOST_DELETED = 100
 
-/** Deletes vouchers with their lines, and gives back the goods and the money that they have moved. */
+/** Deletes vouchers with their lines, and undoes what they have changed in stocks and debts. */
 const deleteVouchers: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const records = await recordsToDelete(write)
