@@ -55,7 +55,7 @@ export function partnerField([partner]: Column[], [debtPartner]: Column[] = []):
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 
-/** Sent with a line: what was owed for its record when the user chose it. If that has changed, the server refuses. */
+/** Sent with a line: the sum of its record as the user saw it. If it has changed, the server refuses to settle it. */
 export const SEEN_KEY = 'seen_amount'
 
 /** Sent with a line: what was left to pay of its record, if a part was paid already. */

@@ -7,7 +7,7 @@ const voucher = { columns: ['amount', 'discount', 'dueAmount'], lineColumns: lin
 
 test.each([
   [
-    'a new purchase price makes the sale price one and a half times as high',
+    'a new purchase price sets the sale price to one and a half times itself',
     { buyPrice: 10, unitPrice: 3 },
     { columns: ['buyPrice', 'unitPrice'], changed: 'buyPrice' },
     { unitPrice: 15 },

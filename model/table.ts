@@ -171,7 +171,7 @@ export interface TableData extends PageSettings {
   isFoundByIdAlone?: boolean
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
   endless?: Record<string, string>
-  /** A company can pick each record only once for the same table. Lists for picking leave out those it has. */
+  /** Lists for picking leave out the records that the company has picked for the same table already. */
   pickedOnce?: boolean
   /** The lines pay workers for work on delivered goods, by the price of the goods. */
   isPieceWork?: boolean
