@@ -32,7 +32,7 @@ export function tickPartnerTotal(list: List, row: Doc) {
   tickToBook(list, row)
 }
 
-/** A long press shows or hides the empty checkbox in the bar. While it is there, a change to one table holds for all. */
+/** A long press shows or hides the bar's empty checkbox. While it is there, a change to one table holds for all. */
 export function pressRights(list: List, row: Doc) {
   row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')

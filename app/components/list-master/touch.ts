@@ -38,7 +38,7 @@ function countOne(list: List, row: Doc) {
   void numChange(list, row, 1)
 }
 
-/** The user has pressed a card long. A card with a box for the quantity is not ticked. */
+/** The user has pressed a card long. On goods, leave and approvals (`cardNumBoxshow`) that does nothing. */
 export function selected1(list: List, row: Doc) {
   const { opid, cardNumBoxshow } = list.fa
   if (cardNumBoxshow) return

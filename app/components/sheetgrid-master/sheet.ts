@@ -14,7 +14,7 @@ import type { Block, Grid, Spot } from './grid.ts'
 import { emptyHistory } from './history.ts'
 import type { Step } from './history.ts'
 
-/** By this function a page computes cells from others after each change. Saving waits for the returned promise. */
+/** By this function a page computes cells from others after a change. Saving waits for the returned promise. */
 export type Calculate = (left: number, top: number, right: number, bottom: number, grid: Grid) => unknown
 
 /** A cell by its row itself, since sorting may move it to another place. */
@@ -54,7 +54,7 @@ export const emptySheet = () => ({
   searchResult: undefined as RecordIds | undefined,
   /** How far the sheet is in loading records that it lacks, for example for a file or a copied column. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
-  excelin: false, // the user has imported rows: no further ones are loaded
+  excelin: false, // after an import, which no page offers yet: no further rows are loaded
   storage: false, // true only in the copy that the phone stores when the page closes
   StoCount: 0, // how many rows that copy has
   tbData: [] as Doc[],
