@@ -104,7 +104,7 @@ function pieceWork(editor: Editor) {
   return record
 }
 
-/** Who asks for leave, a loan or a refund: the user himself, or a colleague for whom he may enter it. */
+/** Requests for leave or money name the worker who asks: the user, or a colleague if he may enter it for him. */
 function newRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
   return writer ? recordOfStaff(editor, writer.id, prefilledRecord(editor)) : prefilledRecord(editor)
