@@ -3,6 +3,6 @@ const FIRM = '有限公司'
 
 export const sampleName = (short = '') => short + FIRM
 
-/** Only the form shows the suggestion. Elsewhere, as on paper or shared pages, it becomes an empty text. */
+/** For places that must not show the suggestion, such as paper and shared pages: there it becomes an empty text. */
 export const nameUnlessSample = (full: unknown, short = ''): string =>
   [sampleName(), sampleName(short)].includes(String(full ?? '')) ? '' : String(full ?? '')
