@@ -33,7 +33,7 @@ export function rightsOf(
     : { ...(closedWithoutRight ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
-/** Whether the member has any right on the table, as founder or by his position: then he sees its closed fields, too. */
+/** Whether the member has any right on the table, as founder or by his position: then he sees its closed fields. */
 export function positionOpens(member: Member, tbname: string): boolean {
   const rights = rightsOf(member, tbname, { closedWithoutRight: true })
   return RIGHTS.some((right) => rights[right])
