@@ -1,4 +1,4 @@
-/** npm runs this before other scripts: it installs packages, builds the app and finds a browser. It can import none. */
+/** npm runs this before other scripts. It installs packages, so it can import none, builds the app, finds a browser. */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'

@@ -9,7 +9,7 @@ const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
-/** Each test dates its goods from this time, and later than the test before: lists show the newest goods first. */
+/** Tests date their goods from this time, each later than the one before: lists show the newest goods first. */
 const firstDate = Date.now() - 4e6
 
 const { cell, expectCell } = useSheet(office)

@@ -1,4 +1,4 @@
-/** The browser of the tests: one for all of them, a fresh phone for each. */
+/** The browser of the tests, which most test files share, and the phones that they open in it. */
 import { chromium } from 'playwright-core'
 import type { FileChooser, Locator, Page } from 'playwright-core'
 import { TestRunner, expect, inject } from 'vitest'
@@ -35,7 +35,7 @@ export async function launch() {
 
 let ownEndpoint = ''
 
-/** Starts a browser for this file: all others share one browser, and with it one clipboard. */
+/** Starts a browser for this file alone. Most others share one, and with it one clipboard. */
 export async function ownBrowser() {
   const browser = await launch()
   ownEndpoint = browser.endpoint
@@ -73,7 +73,7 @@ export interface Phone {
 
 const phones = new Map<Phone, unknown>()
 
-/** Closes the phones that the test has opened, and keeps pictures of them if it has failed. */
+/** Closes the phones that the test has opened. If it has failed, pictures of all open phones are kept. */
 export async function endPhones() {
   const test = TestRunner.getCurrentTest()
   if (test?.result?.state === 'fail') await keepPictures(test.name)

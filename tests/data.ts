@@ -1,4 +1,4 @@
-/** The data with which the servers of the tests start, made once for each build and day. Each server gets a copy. */
+/** The data with which most servers of the tests start, made once for each build and day. Each server gets a copy. */
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { cp, mkdir, rename, rm } from 'node:fs/promises'

@@ -62,7 +62,7 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
   await workbench(his)
   await expect.poll(his.title).toBe(FIRM)
   await his.page.getByRole('tab', { name: 'VZ' }).tap()
-  // the worker sees the sums of tables that he may look at, and nothing of the firm's money
+  // the worker sees the sums of the tables that he may look at, and no others
   const sums = async () => (await his.shown().locator('.report-tiles > *').allTextContents()).map((sum) => sum.trim())
   await expect.poll(sums).toEqual([expect.stringMatching(/^销售额:\s*0$/), expect.stringMatching(/^未收:\s*0$/)])
   // the worker has another right as soon as he pulls the page down

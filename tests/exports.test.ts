@@ -91,7 +91,7 @@ test('unsaved changes have to be saved before a record is printed, shared or exp
   }
 })
 
-/** Runs in the page, and takes from it what browsers have learnt since 2021: customers have old phones. */
+/** Runs in the page, and takes functions from it that came to browsers since 2021: customers have old phones. */
 function makeOld() {
   const learnt: [object, string[]][] = [
     [Array.prototype, ['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with']],

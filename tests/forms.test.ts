@@ -133,7 +133,7 @@ test('a user who changes the payer of a receipt is told which lines are not his;
   expect(await button('保存').count()).toBe(0)
 })
 
-test('a superior reads a request that waits for him, and approves it', async () => {
+test('a superior reads a request that waits for him, and answers it in words', async () => {
   const { open, shown, field } = office.mine
   const { store, first } = office.boss
   const productId = await store('T_holiday', { supplier: '韩梅', cause: '搬家' })

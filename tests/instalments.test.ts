@@ -1,4 +1,4 @@
-/** Customers pay in parts, and workers share the pieces of a line: every page shows what is left. */
+/** Customers pay in parts, and workers share the pieces of a line: lists and forms show what is left. */
 import { expect, test } from 'vitest'
 import { gid, GROUP, useOffice } from './office.ts'
 

@@ -4,7 +4,7 @@ import { compose } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys, useSheet } from './sheets.ts'
 
-/** The sheet on a PC, with mouse and keyboard. */
+/** The sheet, used with mouse and keyboard. */
 const office = useOffice({ clipboard: true })
 
 const { cell, expectCell } = useSheet(office)

@@ -1,4 +1,4 @@
-/** Several colleagues work on one company's books at the same moment. */
+/** Several colleagues, or one user in two windows, work on a company's books at the same moment. */
 import { expect, test } from 'vitest'
 import { chooseFiles, loseAnswers } from './browser.ts'
 import { pullAndRead } from './hands.ts'

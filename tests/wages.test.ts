@@ -1,4 +1,4 @@
-/** A month from the first punch to the printed pay, by a clerk who sees neither punches nor wages nor piece work. */
+/** A month from the punches to the printed pay, by a clerk who may see neither punches, wage schemes nor piece work. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, expect, test } from 'vitest'
 import { chinaParts, chinaTime, DAY, now } from '#model/clock.ts'
@@ -59,7 +59,7 @@ beforeAll(async () => {
   })
 })
 
-/** Begins a sheet or pay run: the staff of the chosen department become its lines. */
+/** Begins a sheet or pay run. Its lines are for the whole staff, whichever department is chosen. */
 async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {
   await open(`${GROUP}/${directory}/Edit?id=${gid}&back=1`)
   await field(column).click()

@@ -1,4 +1,4 @@
-/** Fills the database with users who have been chatting in pairs for years. */
+/** Fills the database with users who chat in pairs, and with their old messages. */
 import { sql, type Database } from '#cloud/store/index.ts'
 
 export const personOf = (n: number) => `person-${n}`

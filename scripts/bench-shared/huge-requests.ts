@@ -10,7 +10,7 @@ export interface Request {
   body: string
 }
 
-/** The longest value that a request can hold: the server takes 8 MB. */
+/** A value of this length nearly fills a request: the server takes 8 MB. */
 const ROOM = 7.9 * MB
 
 const many = <T>(count: number, make: (at: number) => T) => Array.from({ length: count }, (_, at) => make(at))
@@ -24,7 +24,7 @@ export const hugeValues: Record<string, string> = {
   'numbers without end': listOf('1e999'),
   'deep lists': '['.repeat(ROOM / 2) + ']'.repeat(ROOM / 2),
   'lists of lists': listOf(`${'['.repeat(90)}${']'.repeat(90)}`),
-  'a million fields': objectOf(700_000),
+  '700,000 fields': objectOf(700_000),
   'records of 5,000 fields': listOf(objectOf(4999, '""')),
   'empty records': listOf('{}', 2_900_000),
   'phone numbers': listOf('"13000000077"'),

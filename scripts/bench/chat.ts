@@ -26,6 +26,9 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
     const socket = new WebSocket(`ws://127.0.0.1:${port}/socket?ticket=${ticketFor(token)}`, [
       `${personOf(n)}|H5|HTML|`,
     ])
+    const failUnlessAllArrived = (error: unknown) => {
+      if (underWay[n]!.length) throw error
+    }
     let since = Date.now()
     let isReceiving = false
     let hasNews = false
@@ -44,7 +47,7 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
     }
     socket.on(
       'message',
-      (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void receive().catch(() => {}),
+      (data) => String(data).startsWith(`${personOf(partnerOf(n))}|€`) && void receive().catch(failUnlessAllArrived),
     )
     await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
     return { n, token, socket }

@@ -1,4 +1,3 @@
-/** Uploads the pictures of goods, people and firms. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Session } from './session.ts'

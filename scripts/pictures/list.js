@@ -1,4 +1,4 @@
-/** The app's icons, by the file names in stored records. The build draws them from Tabler's (`!`: the filled ones). */
+/** The app's icons, by the names that its code has for them. The build draws them from Tabler's (`!`: filled ones). */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'

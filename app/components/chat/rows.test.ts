@@ -16,6 +16,6 @@ test.each([
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)
 })
 
-test('an old message that was stored without a time has the present time above it', () => {
+test('a first message that was stored without a time has the present time above it', () => {
   expect(chatRows([{} as LogItem])[0]!.time).toBe(gettime(START))
 })

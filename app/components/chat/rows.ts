@@ -1,4 +1,4 @@
-/** The rows of a chat: each message, with the time if it follows a pause, and the reason if it was not sent. */
+/** The rows of a chat: each message, with the time if it is the first or follows a pause, and why it was not sent. */
 import type { LogItem } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'

@@ -46,6 +46,7 @@ const editor = (more: Doc = {}): any => ({
   $page: { isFront: () => true, leave: (go: () => unknown) => go() },
   ...more,
 })
+/** Only plain writes: saves of records with lines go to `setSave`, without an `M_action`. */
 const sentSaves = () =>
   vi
     .mocked(call)

@@ -1,4 +1,4 @@
-/** Changes a column's settings for the popup in which a user tries them out, until he leaves the page. */
+/** Changes a column's settings for the popup in which a user tries them out. */
 import type { Column } from '#model/table.ts'
 import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 

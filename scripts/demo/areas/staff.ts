@@ -26,7 +26,7 @@ const storekeeper = rights({
   'look add': '报销 请假',
   look: '集团联系人',
 })
-// a tile of the workbench opens only if the position also has a right to its menu, such as 人事
+// the tiles of the workbench open only if the position may also edit one of the menus, such as 人事
 const worker = rights({ 'look add': '请假 考勤数据', 'look edit': '人事', look: '记工 考勤班次' })
 
 /** Job number, name, sex, age in days, position, home, days since they came. */

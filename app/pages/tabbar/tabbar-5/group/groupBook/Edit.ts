@@ -4,7 +4,7 @@ import data from './data.ts'
 import { sampleFields } from './samples.calc.ts'
 
 export default editPage(data, {
-  // stored deliveries, receipts and payments repeat these names, so the user cannot change them
+  // stored deliveries, receipts and payments repeat the short name, so the user can change neither of these names
   lockedOnceStored: ['nickname', 'username'],
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)

@@ -7,7 +7,7 @@ import data from './data.ts'
 /** A firm without an attendance machine needs the sheet, too, since the pay run asks for it. */
 const WITHOUT_PUNCHES = '没有考勤数据。不用考勤机的，没有明细也可保存，再结算工资'
 
-/** In a new attendance sheet the server makes a line for each worker, and again when the user picks another month. */
+/** The server makes the lines of a new attendance sheet: one for each worker who has punched in the chosen month. */
 export default editPage(data, {
   save: 'checked',
   newRecord: () => lastMonth(now(), '考勤'),

@@ -14,7 +14,7 @@ import type { TableData } from '#model/table.ts'
 const hiddenSum = { ...hiddenAndLocked, defaultVal: 0 }
 const minutes = { lateMinute: '10', earlyMinute: '10', lateMinuteNo: '0', earlyMinuteNo: '0' }
 
-/** The attendance sheets: who was at work in a month, with a line for each worker. The pay run reads them. */
+/** The attendance sheets, with a line for each worker who was at work in the month. The pay run reads them. */
 export default {
   tbname: 'T_attendance',
   hiddenFromVisitors: ['telphone', 'residence'],

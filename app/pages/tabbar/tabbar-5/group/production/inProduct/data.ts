@@ -12,7 +12,7 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Deliveries from suppliers. Their lines put goods into stock. */
+/** Deliveries from suppliers. The goods on their lines go into stock. */
 export default {
   tbname: 'T_inProduct',
   printType: 'draftPrint',

@@ -13,7 +13,7 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Deliveries to customers. Their lines take goods out of stock. */
+/** Deliveries to customers. The goods on their lines leave the stock. */
 export default {
   tbname: 'T_outProduct',
   printType: 'draftPrint',

@@ -11,7 +11,7 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Piece work: each line (`T_workDetail`) pays a worker for delivered goods that he has made (`T_outDetail`). */
+/** Piece work: its lines (`T_workDetail`) pay a worker, mostly for delivered goods that he has made (`T_outDetail`). */
 export default {
   findType: 'SeDetail', // stays, though no code reads it
   serialCodeInd: 3,

@@ -29,7 +29,7 @@ export const unpaidLines = () =>
     },
   })
 
-/** The menu names each worker: a tap records the ticked lines as his piece work. */
+/** The menu names the ten newest workers: a tap on one records the ticked lines as his piece work. */
 export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffTools, choose: giveToWorker })
 
 const NEEDS_NO_PAY = 'save_unpaid'

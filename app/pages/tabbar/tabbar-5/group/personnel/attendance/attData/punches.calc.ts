@@ -15,7 +15,7 @@ export const titles: Titles = {
   machineNum: ['机器号', '设备号', '设备编号', '机号'],
 }
 
-/** Returns each punch once, and in `notOnStaff` the people whose number and name match no staff record. */
+/** Returns each punch once. `notOnStaff`: people whose staff record is missing, uncertain or without a job number. */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()

@@ -70,7 +70,7 @@ test.each<[string, unknown[][], string[]]>([
   ],
 ])('punches are read %s', (_, sheet, expected) => expect(shown(sheet)).toEqual(expected))
 
-test('a punch counts for the worker with its number, unless another’s name stands beside it; strangers are named', () => {
+test('a punch counts for the worker with its number, unless another’s name stands beside it; others are named', () => {
   const at = '2026-12-03 8:00'
   const { punches, notOnStaff } = read(
     ['工号', '姓名', '时间'],

@@ -1,7 +1,7 @@
 import { bookkeeping, col, labelledSlot, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The lines of a wage scheme: the commissions and allowances that workers get besides their fixed pay. */
+/** The lines of a wage scheme: commissions and allowances. The pay run itself adds only the one named 业务抽成. */
 export default {
   tbname: 'T_wageDetail',
   tb_options: {
