@@ -102,7 +102,7 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
   expect(mine.errors).toEqual([])
 })
 
-test('a user may found two companies but no more, can delete one of them, and can’t change the one that employs him', async () => {
+test('a user with three companies can’t add another, can delete one that he has founded, and can’t change one that employs him', async () => {
   const { clerk } = office
   const id = await clerk.foundCompany('竹月书屋')
   await clerk.foundCompany('松风茶舍')

@@ -59,7 +59,7 @@ beforeAll(async () => {
   })
 })
 
-/** Begins a sheet or pay run. Its lines are for the whole staff, whichever department is chosen. */
+/** Begins a sheet or pay run. Its lines are the same, whichever department is chosen. */
 async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {
   await open(`${GROUP}/${directory}/Edit?id=${gid}&back=1`)
   await field(column).click()

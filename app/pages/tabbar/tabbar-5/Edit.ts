@@ -8,7 +8,7 @@ export default editPage(data, {
   save: 'checked',
   question: ProvePhone,
   start(fa) {
-    // the server knows the administrator and the trial account by these numbers: they must not change
+    // the server's settings name the numbers of these two accounts, and would bring them back at its next start
     if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })

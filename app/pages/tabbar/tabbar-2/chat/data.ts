@@ -69,7 +69,7 @@ const conversation: Conversation = {
   AudioExam: null,
 }
 
-/** Messages on their way to another user, and orders to printers. The chat itself shows the friend's `log`. */
+/** What the server hands to each receiver: messages, and orders to printers. The chat shows the friend's `log`. */
 export default {
   tbname: 'T_message',
   mainID: 'uid',

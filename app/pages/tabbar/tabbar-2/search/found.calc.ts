@@ -66,7 +66,7 @@ const shownFields = ['username', 'clan', 'city', 'telphone', 'signature'].map((i
   columns.find((column) => column.id === id)!,
 )
 
-/** The lines below a name. Most accounts are named by their phone number, which is not repeated. */
+/** The lines below a name, each once: the `username` of an account is its phone number. */
 export const foundLines = (row: Doc): string[] => [
   ...new Set(
     shownFields

@@ -1,4 +1,4 @@
-/** Warns a user who gives a colleague a position without any rights: the colleague could open no page with it. */
+/** Warns a user who gives a colleague a position without any rights: the colleague could open no module with it. */
 import { defineComponent } from 'vue'
 import type { Doc } from '#model/request.ts'
 import { opensAnyTable } from '#model/rights.ts'
