@@ -1,4 +1,4 @@
-/** npm runs this before other scripts. It installs packages, so it can import none, builds the app, finds a browser. */
+/** npm runs this before other scripts: it builds the app, finds a browser and installs packages, so it imports none. */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'

@@ -6,7 +6,7 @@ import { addressOfChat, befriend, messagesOn } from './chats.ts'
 import { valueAtStop, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, throwWheel } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
-/** Real touches, in most tests on a phone four times slower than this machine, in a slow network. */
+/** Real touches, in many tests on a phone four times slower than this machine, in a slow network. */
 const office = useOffice({ books: true })
 
 const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')

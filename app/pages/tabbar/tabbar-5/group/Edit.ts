@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company. The user's position there decides what he may do, also while another company is active. */
+/** The form of a company. The user's rights in this company count, also while another one is active. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {

@@ -6,7 +6,7 @@ import { tablePage } from '#app/templates/tablePage.ts'
 import data from './data.ts'
 import { totals } from './ratios.calc.ts'
 
-/** The ratios of all shareholders follow the amounts while the user types. */
+/** The ratios in all rows follow the amounts while the user types. */
 export default tablePage(data, {
   async calculate(x, y, _x2, _y2, { options }) {
     const at = (id: string) => options.columns.findIndex((column) => column.id === id)
