@@ -118,3 +118,15 @@ test('a dismissed worker who pulls the home tab down sees the figures of his oth
   await expect.poll(pull, { interval: 1000 }).toBe(0)
   await his.shown().getByText('纸鸢盒业').first().waitFor()
 })
+
+test('a user whose pay does not load is told so, and loads it by a tap', async () => {
+  const { clerk } = office
+  const phone = await clerk.phone()
+  await phone.page.route('**/fn/getPredict', (route) => route.abort())
+  await phone.page.goto('/')
+  const retry = phone.shown().getByRole('button', { name: '加载失败，轻触重试' })
+  await retry.waitFor()
+  await phone.page.unroute('**/fn/getPredict')
+  await retry.tap()
+  await phone.shown().locator('.pay-card').waitFor()
+})
