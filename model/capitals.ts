@@ -1,4 +1,4 @@
-/** The amount in words that the form for a loan fills in: 12.05 is 壹拾贰元零角伍分. */
+/** The amount in words that the form for a loan fills in: 12.05 is 壹拾贰元零角伍分, an empty field 零元整. */
 import { plain } from './amount.ts'
 
 const DIGITS = '零壹贰叁肆伍陆柒捌玖'

@@ -19,7 +19,7 @@ export interface Receiver {
   /** Empty: all devices of the user. */
   terminal: string
   platform: string
-  /** "print": the server ignores all others. */
+  /** "print": a job for the printing program on a company's PC. The server ignores all other kinds. */
   kind: string
 }
 

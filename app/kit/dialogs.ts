@@ -163,7 +163,7 @@ export function waitBriefly<T>(work: Promise<T>): Promise<T | undefined> {
   return answer.finally(() => clearTimeout(timer))
 }
 
-/** The user no longer waits, and does something else. Returns whether there was a waiting sign. */
+/** The user goes back, or taps the sign away: he no longer waits. Returns whether there was a waiting sign. */
 export function stopWaiting(): boolean {
   const currentWait = shownWait
   takeSignAway()

@@ -3,7 +3,7 @@ const SMALL = 50_000
 const PREFIX = 'app:'
 const values = new Map<string, string>()
 let connection: Promise<IDBDatabase | null> | undefined
-/** By it the tabs tell each other of large values; of small ones the browser tells them. */
+/** Tells the other tabs of large values. Of small ones the browser tells them. */
 let tabs: BroadcastChannel | undefined
 
 const isLarge = (text = '') => text.length > SMALL
@@ -16,7 +16,7 @@ export async function openStorage() {
     if (!key?.startsWith(PREFIX)) return
     const name = key.slice(PREFIX.length)
     if (newValue !== null) values.set(name, newValue)
-    // a small value also goes when a large one takes its place, which may have arrived already
+    // the small value may have been replaced by a large one, which `tabs` has brought already: that one stays
     else if (!isLarge(values.get(name))) values.delete(name)
   })
   if (typeof BroadcastChannel !== 'undefined') {

@@ -1,4 +1,4 @@
-/** Limits how many requests (or bytes) the server works on at once, for each caller and for all. The rest waits. */
+/** Limits how many requests or bytes the server works on at once, for each user or network and for all. Others wait. */
 import { Refusal } from '#cloud/store/index.ts'
 
 interface Limits {

@@ -68,7 +68,7 @@ ${asHtml(texts)}
 
 const asHtml = (texts: string[]) => texts.map((text) => `<pre>${escaped(text)}</pre>`).join('\n')
 
-/** Adds the licences of the packages that only the Android and iOS apps have: `folder` has their `node_modules`. */
+/** For the Android and iOS apps: adds the licences of packages that only they have, in `node_modules` of `folder`. */
 export function addPhoneLicences(page: string, folder: string): string {
   const packages = `${folder}/node_modules`
   const { dependencies } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))

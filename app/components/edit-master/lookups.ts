@@ -1,4 +1,4 @@
-/** Before a form or sheet opens: finds the columns for record numbers, and prepares fields that search a table. */
+/** Before a form or sheet opens: finds the column of the printed number, and prepares fields that search a table. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'
@@ -15,9 +15,9 @@ export function prepareColumns(fa: PageData) {
   for (const column of columns) if (searchesTable(column)) prepareLookup(column, fa)
 }
 
+/** The user's first word is searched in the table's first column, and so on. At `goToURL` he adds a missing record. */
 function prepareLookup(column: Column, fa: PageData) {
   const otherPlaces = column.datar?.tbname && column.datar.tbname !== fa.tbname ? placesOf(column.datar.tbname) : []
-  // the page on which the user adds a missing record, unless several pages show the table
   if (otherPlaces.length === 1) column.goToURL = `/${otherPlaces[0]!.route}/Edit?id=`
   column.datar ??= { tbname: fa.tbname, M_action: 'ChaXun', matchObj: {}, projectObj: fa.Colr, page: 1, pageSize: 20 }
   const searchedColumns = placeOf(column.datar.tbname ?? '')?.data.tb_options?.columns

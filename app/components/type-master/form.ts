@@ -5,7 +5,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
 import type { WaitingForm } from './page-answer.ts'
 
-/** The parts of the form (type-master.vue) that lookups.ts, pickers.ts and line-operations.ts use. */
+/** The parts of type-master.vue that its operations use. For a sheet, value-bar.vue gives pickers.ts only some. */
 export interface Form extends WaitingForm {
   fa: PageData
   myCol: Doc
