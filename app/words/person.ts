@@ -25,7 +25,7 @@ export const payAccountFields = (): ColumnItem[] => [
   field('账号', 'account', '完整账号'),
 ]
 
-/** In staff records and resumes. Stored records have the misspelt `certifyNmu`, and in skills `CertifyNmu`. */
+/** The misspelt `certifyNmu`, and `CertifyNmu` in `skillFields`, stay: stored staff records and resumes have them. */
 export const identityFields = (): ColumnItem[] => [
   field('证件名', 'name', '输入证件类型，如“身份证”'),
   field('证件号', 'certifyNmu', '输入完整证件号'),

@@ -1,4 +1,4 @@
-/** Every table that the server makes at its start, with the fields that get an index. */
+/** The tables and indexes that the server makes at its start. An entry in `keys` replaces the `searchedFields`. */
 import { places } from '#app/tables.ts'
 import { references } from '#cloud/references.ts'
 import { specialCollections } from '#cloud/access/index.ts'
@@ -36,7 +36,7 @@ export function allCollections(): Collection[] {
   })
 }
 
-/** The server searches these fields before it deletes a record. An index finds no lists of ids (`selSupplierArr`). */
+/** Before the server deletes a record, it seeks its id in these fields. An index finds no lists (`selSupplierArr`). */
 const holdingFields = (name: string) =>
   references.flatMap(({ tbname, column, field, preventsDeletion }) =>
     tbname === name && preventsDeletion && column.type !== 'selSupplierArr' ? field : [],

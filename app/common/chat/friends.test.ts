@@ -315,7 +315,7 @@ describe('a chat', () => {
     expect(payloadsOf('ZSGC')).toHaveLength(3)
   })
 
-  test('a chat that the user closes keeps its newest messages and the unsent ones', () => {
+  test('a chat that is not open keeps only its newest messages and the unsent ones', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
     addUnsent(one, item('!'))
     expect(ids(mergeLog(one, log('defg')))).toBe('defg!')

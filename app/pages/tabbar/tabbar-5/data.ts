@@ -36,7 +36,7 @@ export default {
     ['V0会员', 'V1会员', 'V2会员', 'V3会员', 'V4会员', 'V5会员'],
   ],
   headHeight: 140,
-  /** The profile tab shows `noapp`, and the drawer of the account's form `app`. */
+  /** The profile tab shows `noapp`, the drawer of the account's form `app`. `TS_` is for the administrator alone. */
   drawerData: {
     noapp: [
       companies,
