@@ -5,7 +5,7 @@ const WIDEST_PHONE = 450
 
 const onPhone = (length: string, width: number) => `${(Number(length) * width) / 750}px`
 
-/** Text does not grow on tablets. Nor does it shrink when a user zooms in: the page then counts as narrower. */
+/** Text does not grow on tablets. When a user zooms in, the page counts as narrower, but its text does not shrink. */
 const ofText: Record<string, (length: string) => string> = {
   'font-size': (length) =>
     `clamp(${onPhone(length, NARROWEST_PHONE)}, ${length} * var(--rpx), ${onPhone(length, WIDEST_PHONE)})`,

@@ -1,4 +1,4 @@
-/** When a worker stores leave, a loan or a claim without lines, the server asks his superiors for their approval. */
+/** When a worker stores leave, a loan or a claim, the server asks his superiors. Claims with lines need no approval. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'

@@ -8,7 +8,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_helpInfo'
 
-/** Signed-in users may change the help text of a table, but for lines that the administrator has locked. */
+/** Signed-in users may change the help text of a table, except lines that the administrator has locked. */
 export const saveHelp: Writer = async ({ db, me, datar }) => {
   const sent = (datar.contentObj ?? {}) as Doc
   const tbname = [datar.matchObj?.tbname, sent.tbname].find((one) => typeof one === 'string') ?? ''

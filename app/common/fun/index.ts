@@ -1,4 +1,4 @@
-/** Every page has the shared functions as `this.fun`, though the app's own pages import them by name. */
+/** Pages can call these functions as `this.fun`, without an import. None does yet: a new function may be left out. */
 import * as columnSettings from '#app/common/page/column-settings.ts'
 import * as company from '#app/common/session/company.ts'
 import { calculateFormula } from '#app/common/record/convert.ts'

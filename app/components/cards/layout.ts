@@ -43,7 +43,7 @@ const labelOf = (slot: CardSlot, colon = ':') => (slot.checked ? slot.cnColName 
 const itemName = (column: Column, value: unknown) =>
   column.items?.find((item) => String(item._id) === String(value))?.name
 
-/** A partly paid amount is "100（未结30）" or, in the list of one partner's open items, "30（共100）". */
+/** A partly paid amount is "100（未结30）" or, in a partner's open items (`supplierId`), "30（共100）". */
 function textIn(record: Doc, { colname }: CardSlot, fa: PageData, text: string) {
   const hint = restHint(record, colname)
   const [first, beside] = fa.opid === 'supplierId' ? [plain(record.rest), `共${text}`] : [text, hint]

@@ -12,7 +12,7 @@ import { mergeIntoForm, reload } from './reload.ts'
 
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), modal: vi.fn(async () => false) }))
 
-test('piece work keeps its least pay when the user loads a colleague’s version', () => {
+test('each line of piece work keeps its least pay when the user loads a colleague’s version', () => {
   const line = (_id: string, quantity: number, more = {}) => ({
     _id,
     quantity,

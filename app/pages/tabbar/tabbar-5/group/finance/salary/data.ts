@@ -1,14 +1,14 @@
 import { bookkeeping, checks, col, hiddenAndLocked, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The pay runs: what the staff is paid for a month, with a line for each worker. */
+/** A pay run has a line for each worker of the company with his month's pay, whatever department the user picks. */
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
   findType: 'SeDetail', // stays, though no code reads it
   payMonthField: 'salaryDate',
   closedWithoutRight: true,
-  // a visitor with a link sees neither sums nor these fields of the staff; the files are lists for the bank
+  // a visitor with a link sees no sums, no phone numbers or lodgings of the staff, and no files: they are for the bank
   hiddenFromVisitors: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',

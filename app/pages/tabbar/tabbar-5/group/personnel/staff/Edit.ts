@@ -8,7 +8,7 @@ export default editPage(data, {
   question: positionWithoutRights,
   calculate(event, fa) {
     fillPersonSamples(event, fa)
-    // stored punches name the worker by this number, so the user cannot change it any more
+    // the server marks no worker as used yet: his number can still change, and his punches then get the new one
     const [, , record] = event ?? []
     if (record?.used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
