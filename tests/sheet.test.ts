@@ -225,21 +225,24 @@ test('cells pasted from another program fill the visible columns; those that do 
 
 test('a column that the user has hidden stays until he opens the sheet again, and pasted cells go where he sees them', async () => {
   const { boss, mine } = office
-  await boss.store('T_groupBook', { nickname: '小山茶铺' })
+  await boss.store('T_groupBook', { nickname: '竹林茶铺' })
   const sheet = `${GROUP}/groupBook/Table?id=${gid}&back=1`
   await mine.open(sheet)
-  await expectCell(0, 0).toBe('小山茶铺')
+  await expectCell(0, 0).toBe('竹林茶铺')
   await mine.tap('显示配置')
   await mine.page.getByRole('switch', { name: '公司全称', exact: true }).tap()
   await mine.page.locator('.column-hide').getByRole('button', { name: '保存' }).tap()
   await mine.says('操作成功!')
   await cell(0, 0).tap()
-  await paste('小山\t小山茶铺有限公司')
-  await expectCell(0, 0).toBe('小山')
-  await expectCell(0, 1).toBe('小山茶铺有限公司')
+  await paste('竹林\t竹林茶铺有限公司')
+  await expectCell(0, 0).toBe('竹林')
+  await expectCell(0, 1).toBe('竹林茶铺有限公司')
   await mine.page.reload()
-  await expectCell(0, 0).toBe('小山茶铺')
+  await expectCell(0, 0).toBe('竹林茶铺')
   await cell(0, 1).waitFor({ state: 'detached' })
+  // other tests see all columns again
+  const settings = await boss.first('Table', { gid, tbname: 'T_groupBook' })
+  await boss.remove('Table', settings!._id)
 })
 
 test('rows that a search hides are neither pasted over nor cleared', async () => {
