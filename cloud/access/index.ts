@@ -28,7 +28,7 @@ export function policyOf(tbname: string): Policy {
   return policy
 }
 
-/** Tells which records and fields the caller may see in each table that his request names, also in a join. */
+/** Tells which records and fields the caller sees in each table. Look-ups for signing in are counted by `network`. */
 export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, network = ''): ViewOf {
   return async (tbname): Promise<View> => {
     const policy = policyOf(tbname)

@@ -25,7 +25,7 @@ const SHOWN_OF_OTHERS = new Set([
   'register_date',
   'up_time',
 ])
-/** The trial account, to which anybody can sign in, sees these fields of people, and numbers that were typed. */
+/** The trial account, to which anybody can sign in, sees these fields of people, and a number only if it is typed. */
 const SHOWN_TO_TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
 const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])

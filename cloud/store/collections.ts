@@ -11,7 +11,7 @@ export type Collection =
       keys: string[]
       /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
-      /** Fields that stay empty until a user gets the record, as a message, each with the field that has his id. */
+      /** Fields that stay empty until a user gets the record, for example a message. `key` is the field with his id. */
       waiting?: [field: string, key: string][]
       /** Fields with times, by which users search and sort. */
       times?: string[]

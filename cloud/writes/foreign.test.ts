@@ -72,7 +72,7 @@ test.each([
   expect(await world.stored(tbname, other)).toMatchObject({ [field]: 'kept', own: 0 })
 })
 
-test('a user who changes a company that is a colleague’s main one keeps his own main one', async () => {
+test('a user can’t make his boss’s company his main one, and both keep the one that they have', async () => {
   const clerk = await world.person('keeps-the-company')
   await world.employ(boss, ourOffice.gid, clerk, { T_group: { edit: true } })
   const own = await world.foundCompany(clerk, '丁公司')
@@ -151,7 +151,7 @@ test.each([
   expect((await size()) - sizeBefore).toBeLessThan(500_000)
 })
 
-test('a user whose deletions write much before they fail has to wait after some', async () => {
+test('a user whose deletions write much before they fail has to wait after about twenty', async () => {
   const { gid, person } = foreignOffice
   const goods = await add(
     'T_Product',

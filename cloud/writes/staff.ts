@@ -1,4 +1,4 @@
-/** Punches name a person by his staff number: they follow him to a new number, and keep him from being deleted. */
+/** Punches name a person by his staff number: they get his new number, and while he has any he can't be deleted. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'

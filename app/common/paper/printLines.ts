@@ -42,7 +42,7 @@ export function noteRow(line: Doc, columns: Column[]): string[] {
   return [...what, ...columns.map((column) => ownCell(line, column))]
 }
 
-/** If a line is converted, the partner reads its quantity, price and unit as he counts them, from these fields. */
+/** If the partner counts goods in another unit, he reads their quantity, price and unit from these fields. */
 const convertedFields: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
 
 function ownCell(line: Doc, column: Column): string {

@@ -18,7 +18,7 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/** Returns the next page. Rows that moved up before it, because colleagues have deleted others, are in `movedUp`. */
+/** Returns the next page, and as `movedUp` the rows that it lacks because colleagues have deleted rows above them. */
 export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
   const shownIds = new Set(tbData.map(({ _id }) => _id))

@@ -1,7 +1,7 @@
 import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Share links. The `type` says whether one shows a "List" or the form ("Edit"). No visits are counted yet. */
+/** Share links. By its `type` a link opens a "List" or a form ("Edit"). No visits are counted yet. */
 export default {
   tbname: 'T_share',
   mainID: 'uid',

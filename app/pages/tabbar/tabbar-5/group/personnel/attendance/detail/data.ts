@@ -1,7 +1,7 @@
 import { bookkeeping, col, labelledSlot, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A worker's days in a month: `bubbDays` with a punch, `validDays` with both of a shift, `goodDays` always on time. */
+/** Days in a month: `bubbDays` with a punch, `validDays` with both punches of a shift, `goodDays` always on time. */
 export default {
   tbname: 'T_attendanceDetail',
   printColumns: ['name', 'lateMinute', 'earlyMinute', 'lackDuty', 'vacation', 'bubbDays', 'validDays', 'goodDays'],
