@@ -45,7 +45,6 @@ export interface PageSettings {
   M_action?: string
   config?: BarConfig
   tool?: Record<string, Tool>
-  /** Pictures and colours of the icon on a card, by state. */
   icon?: [string[], string[]]
   /** Pictures on the cards of people, by follow state. */
   follow?: string[]

@@ -31,7 +31,7 @@ test('a lost request is sent again if it only reads, or if the caller says that 
   expect(await call('ZSGC', addition, { isRepeatable: true })).toEqual({ code: 200 })
 })
 
-test.each([500, 504])('work to which the server answers %i is done again until the server can', async (status) => {
+test.each([500, 504])('work to which the server answers %i is done again until it succeeds', async (status) => {
   const back = vi.fn()
   on('serverIsBack', back)
   turns = [() => answer(status), () => answer(status), () => answer(200, { code: 200 })]

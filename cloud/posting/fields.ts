@@ -1,4 +1,4 @@
-/** Decides which fields of a voucher and its lines the server takes from the form, and which it sets itself. */
+/** Which fields of a voucher and its lines the server takes from the form. Other records share some of the rules. */
 import { SEEN_ADVANCES } from '#model/advances.ts'
 import { isNumeric, LONGEST_NUMERAL, toNumber } from '#model/amount.ts'
 import { LONGEST_TEXT } from '#model/chat.ts'
@@ -12,7 +12,7 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** The server alone writes these fields. By `oldQuantity` a line has moved a stock, by `oldAccount` a balance. */
+/** In all tables only the server writes these. `oldQuantity`, `oldAccount`: how much a stock or balance has moved. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** These fields are not stored as sent: the server sets them, or they only tell it something about the form. */

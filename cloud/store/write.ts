@@ -92,7 +92,7 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
   const deletableRows = sql`${writableRows(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
-  // a deletion takes no space
+  // a deletion does not count for what the user may write in a day
   return runAndCount(
     { ...db, countBytes: undefined },
     sql`delete from ${sourceOf(db, tbname).table} where ${deletableRows}`,

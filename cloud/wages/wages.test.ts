@@ -93,7 +93,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
   const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
   await ours('T_attClass', { _id: 'day', name: '白班', start: '8:00', end: '17:00', ...windows })
   await ours('T_position', { _id: 'maker', attendance_fids: [`${other}-day`] }, { _id: 'packer' })
-  /** All come at ten to nine until the 16th, an hour late for the shift; from the 26th on only one of them does. */
+  /** Until the 16th all come late for the day shift, from the 26th on only one. No day fits the default shifts. */
   const hourOf = (day: number, at: number) => (day < 17 || (day > 25 && !at) ? 8 : 7)
   for (const at of [0, 1, 2, 3, 4]) {
     const jobNum = 201 + at

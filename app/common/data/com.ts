@@ -15,7 +15,7 @@ export const com = {
   M_action: 'ChaXun' as string,
   page: 1,
   pageSize: 10,
-  /** How many records a company or user may have in the table. */
+  /** The user can add no more records when his list has so many. */
   maxCount: 1_000_000,
   /** Places of the columns with the record's own number and the customer's order number; -1 if there is none. */
   serialCodeInd: -1,

@@ -9,20 +9,20 @@ const names = matrixRows(routes, '').map((row) => row.cnName)
 const look = { add: false, del: false, edit: false, look: true }
 const rightToMenus = { tbname: '', permission: look }
 
-test('the owner sets rights for the tables and menus of his company, in the order of the menus', () => {
+test('a manager sets rights for the tables and menus of his company, in the order of the menus', () => {
   const some = ['报销', '财务', '集团联系人', '人事', '员工', '商品入库', '生产', '商品名称', '记工', '部组']
   expect(names.filter((name) => some.includes(name))).toEqual(some)
 })
 
 test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '测试', '地址', '简历', '反馈', 'Vesko'])(
-  'the owner sets no rights for %s',
+  'a manager sets no rights for %s',
   (name) => {
     expect(routes.some((entry) => entry.cnName === name)).toBe(true)
     expect(names).not.toContain(name)
   },
 )
 
-test('each row shows the rights that the position has in its table', () => {
+test('each row shows the rights that the position has in its table, and the page can leave rows out', () => {
   const rows = matrixRows(routes, [rightToMenus], ['商品名称'])
   expect(rows.filter((row) => row.check).map((row) => row.cnName)).toEqual(['财务', '人事', '生产'])
   expect(rows.some((row) => row.cnName === '商品名称')).toBe(false)
@@ -31,7 +31,7 @@ test('each row shows the rights that the position has in its table', () => {
 test.each([
   [['财务', '人事', '生产'], '只用来打开工作台的模块'],
   [['商品名称', '盘点'], ''],
-])('the rights to %j share one tick, also in a new position, and the owner is told so', (shared, use) => {
+])('the rights to %j share one tick, also in a new position, and the manager is told so', (shared, use) => {
   const rows = matrixRows(routes, '')
   const [first, ...others] = shared.map((name) => rows.find((row) => row.cnName === name)!)
   first!.permission.look = true

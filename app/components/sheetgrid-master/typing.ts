@@ -1,4 +1,4 @@
-/** The user changes cells of a spreadsheet page: he types, chooses, picks, clears, or takes changes back. */
+/** The user changes cells of a spreadsheet page: he types, chooses, picks, clears or undoes. Pasting is in clipboard.ts. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -17,7 +17,7 @@ import { goTo, showIfSelected, showValue } from './selection.ts'
 import { blankRow, delaySaving, writeCells, writeReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** Called with every letter and every choice. A date or choice typed `inWords` is read when the user has finished. */
+/** Called with every letter and every choice. Dates and choices typed `inWords` are read by `finishTyping`. */
 export function typeInCell(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
   // the row may have been deleted meanwhile
@@ -114,7 +114,7 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
   if (Array.isArray(answer)) fillIn(answer)
 }
 
-/** The user has picked a record on another page: its fields and its id go into the row. */
+/** The user has picked a record on another page: its fields go into the row, and ids into columns that may be new. */
 export async function fillFromPicked(sheet: Sheet, { row, x }: Place, fields: Doc) {
   const column = sheet.grid!.options.columns[x]!
   const old = row[x]
