@@ -182,7 +182,7 @@ test('a pay run can be made from sheets with more punches than one answer may ho
   expect((await settle()).lines).toMatchObject([{ name: '方', bubbDays: 2, amount: 400 }])
 })
 
-test('people who are hired or leave are paid for their days, holidays and leave included', async () => {
+test('people who leave are paid for their days, holidays and leave included', async () => {
   const holiday = [...days(-20, 2), ...days(22, 31)]
   const one = { left: true }
   const { store, idOf, saveSheet, settle } = await firm([

@@ -9,7 +9,7 @@ export async function stillLacks(fa: PageData, goods: Doc, lacks: () => boolean)
   const matchObj = { _id: goods._id, ...ownerOf(fa) }
   const answer = rowsOf({ tbname: fa.tbname, matchObj, projectObj: { existCount: 1 }, pageSize: 1 }, { quiet: true })
   const [current] = await answer.catch(() => [])
-  // the server checks the quantity again at the save
+  // without an answer the user may go on: the server checks the quantity again at the save
   if (!current) return false
   goods.existCount = current.existCount
   return lacks()
