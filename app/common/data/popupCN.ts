@@ -1,4 +1,4 @@
-/** Labels and choices for the popup in which a user tries out a column's settings, mostly until he leaves the page. */
+/** Labels and choices for the popup in which a user tries out column settings. Sheets can store what he has chosen. */
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))
