@@ -20,7 +20,7 @@ export interface Call extends Context {
   address: string
   /** The network behind the address: limits count all addresses of a home or an office as one. */
   network: string
-  /** Lets the caller's next request begin. A function calls it before it waits for the text message service. */
+  /** Called before a wait for the text message service: the caller's next request need not wait for this one. */
   endTurn: () => void
 }
 

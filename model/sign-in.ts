@@ -24,7 +24,7 @@ export interface AccountReply {
 /** Sent with a change of the account: the `proof` from an earlier answer. */
 export const PROOF_KEY = 'phone_proof'
 
-/** Sent when a user takes back a closed account: the id of a newer one with his number, which is then closed. */
+/** Sent when a user takes back a closed account: the id of the newer one with his number. The server closes that. */
 export const REPLACES_KEY = 'replaces'
 
 export const PASSWORD_IS_FIXED = '管理员的密码由服务器设置决定'

@@ -1,4 +1,4 @@
-/** Added to a request for staff by app or server, `withPositions` brings each worker's position and wage scheme. */
+/** App and server add `withPositions` to a request for staff: each worker then comes with position and wage scheme. */
 import type { Lookup, Projection } from './request.ts'
 
 const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))

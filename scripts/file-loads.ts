@@ -17,7 +17,7 @@ export const fileLoads = (): Plugin => ({
   config: () => ({
     build: {
       modulePreload: {
-        // Vite names no file if an import needs only its own one, but `loadFiles` has to fetch that, too
+        // Vite names no file if the imported one needs no others, but `loadFiles` has to fetch that one, too
         resolveDependencies: (file, needed, { hostType }) => (hostType === 'js' && !needed.length ? [file] : needed),
       },
     },

@@ -24,7 +24,7 @@ export default async function getUses(call: Call) {
   return { uses }
 }
 
-/** Nothing refers to a user's own records, except to his companies. A voucher's own field tells whether it is used. */
+/** Nothing refers to a user's own records, except to his companies. A voucher's `used` tells if others refer to it. */
 function mayBeUsed(tbname: string) {
   const { mainID, rowsOf } = placeOf(tbname)?.data ?? { mainID: 'uid' }
   return (mainID !== 'uid' || rowsOf === 'companies') && !voucherOf(tbname)

@@ -1,4 +1,4 @@
-/** After each entry the server makes the lines of a new attendance sheet, or of a new pay run, anew. */
+/** While the user fills in a new attendance sheet or pay run, the form gets its lines from the server. */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { linesOf } from '#model/voucher.ts'

@@ -1,4 +1,4 @@
-/** When the user settles the total of a partner: the open deliveries behind it, after a search only those found. */
+/** Finds the deliveries behind a partner's total that the user settles; after a search, only those that match it. */
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'
