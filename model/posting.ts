@@ -104,7 +104,7 @@ export function movedStock(level: unknown, change: unknown, sign: Sign): number 
 
 const WORDS_FOR_NOTHING = ['undefined', 'NaN']
 
-/** A running balance is a text with one decimal. No voucher moves one yet. */
+/** The running balance of a partner or the company is a text with one decimal. No voucher moves one yet. */
 export function movedBalance(balance: unknown, change: unknown, sign: Sign): string | undefined {
   const moved = movedStock(WORDS_FOR_NOTHING.includes(String(balance)) ? 0 : balance, change, sign)
   return moved === undefined ? undefined : fixed(moved, 1)

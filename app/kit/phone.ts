@@ -1,7 +1,7 @@
 import { askPhone, onPhone, system } from './bridge.ts'
 import { newKey } from './new-key.ts'
 
-/** A `statusBarHeight` of 0 tells the app that it runs in a browser. No request sends the `deviceId`. */
+/** A `statusBarHeight` of 0 tells the app that it runs in a browser. Nothing uses the `deviceId` yet. */
 export interface SystemInfo {
   model: string
   platform: string
@@ -53,7 +53,7 @@ export function onFrontAndBack(onFront: () => void, onBack: () => void) {
 /** False behind another app, and in a tab of the browser that the user is not looking at. */
 export const isInSight = () => document.visibilityState === 'visible'
 
-/** On Android the app then goes on running, and receives messages, while the phone's screen is off. */
+/** Only for Android: the app then goes on running, and receives messages, while the phone's screen is off. */
 export const stayAwake = () => askPhone('Phone', 'stayAwake')
 
 export const hideSplash = () => void (system && askPhone('SplashScreen', 'hide'))

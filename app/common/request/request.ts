@@ -1,4 +1,4 @@
-/** Loads and stores records: checks the sign-in, sends the request, and gives back its rows. */
+/** Checks the sign-in, and loads rows for the pages. Forms save through `setSave.ts`, sheets through `sheetRows.ts`. */
 import {
   isEmptyFilter,
   NOT_STORED,

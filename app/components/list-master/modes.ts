@@ -27,7 +27,7 @@ type Query = Partial<Datar> & { tbname: string }
 interface Mode {
   /** Returns the request for the rows; nothing if the mode shows them itself, as for menus, or the page does. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** If all rows belong to one record, whose id is in the address: returns the table of that record. */
+  /** The table of the record whose id is in the address: an empty list asks there which company the record is in. */
   tableOfRecord?: (list: List) => string | undefined
   insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */
@@ -35,7 +35,7 @@ interface Mode {
   longPress?: (list: List, row: Doc) => void
   forbidsDeleting?: boolean
   keepsTicksInSearch?: boolean
-  /** Replaces the third button of the bar. */
+  /** The picture of the bar's third button; an empty text removes the button. */
   img3?: string
   /** The add button opens the form with this option in the address, usually `id`. */
   addOption?: string
@@ -91,7 +91,7 @@ const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...ofActive
 
 const summedFields = ['amount', 'discount', 'quantity', 'conQuantity']
 
-/** How the server sums the open deliveries of each partner, for the fields that the card shows. */
+/** How the server sums each partner's open deliveries for his card. `type` is the usual kind of receipt or payment. */
 export function totalsOf(slots: CardSlot[], type: unknown) {
   const parts = slots.map(({ colname }): Record<string, unknown> => {
     if (!colname || colname === 'images') return {}

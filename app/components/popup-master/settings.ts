@@ -1,4 +1,4 @@
-/** Changes a column's settings for the popup in which a user tries them out. */
+/** In a popup a user tries out a column's settings. Only a sheet stores them, when he hides or shows columns there. */
 import type { Column } from '#model/table.ts'
 import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 

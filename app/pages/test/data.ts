@@ -28,7 +28,7 @@ const person = (at: number, name: string, jobName: string, structureName: string
   },
 })
 
-/** The test page writes this invented reply to the browser's console, as a text and parsed. */
+/** An example of a reply, for developers: the test page, to which no page leads, writes it to the console. */
 const reply = {
   result: {
     code: 200,
