@@ -46,7 +46,7 @@ export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, re
   return stored.filter((one) => !storedOnForm.has(one) && isGone(one))
 }
 
-/** Finds lines of these companies, or without one. Other companies may have written the same ids into their lines. */
+/** Finds lines of these companies, or of no company. Other companies may have written the same ids into theirs. */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
 /** A posted line has moved a stock by its `oldQuantity`, or settled a debt. The next save books the difference. */

@@ -24,7 +24,7 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer, or for a projection that may put `copies` of a value into it. */
+/** Refuses records that are too long for an answer, or, with `copies`, for a projection that repeats their values. */
 export function refuseHuge(docs: Doc[], copies?: number, knownLengths: Lengths = new Map()) {
   const length = lengthOf(docs, knownLengths)
   if (copies ? length * copies > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()

@@ -28,7 +28,7 @@ const isChoice = ({ items }: Column) => items?.some(({ _id }) => _id !== undefin
 
 const isFigure = ({ type, inputmode }: Column) => ['number', 'digit'].includes(type) || inputmode === 'decimal'
 
-/** In files, amounts that are stored as texts become numbers, which a spreadsheet can add up; a size of 1.10 stays. */
+/** In files, amounts stored as texts become numbers, which a spreadsheet can add up; a size of 1.10 stays a text. */
 export const numberIn = (cell: unknown, column?: Column) =>
   column && isFigure(column) && isNumeric(cell) && String(cell).length < 16 ? Number(cell) : cell
 

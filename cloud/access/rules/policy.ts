@@ -33,9 +33,9 @@ export interface Policy {
   add: Rule
   edit: Rule
   remove: Rule
-  /** The records that a user reads who is not signed in. */
+  /** The records that visitors may read, who are not signed in. */
   visitors: Rule
-  /** Records that the caller reads besides, mostly about himself, with the fields that are closed to colleagues. */
+  /** Records that the caller reads besides, mostly about himself, including fields that are hidden from colleagues. */
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>

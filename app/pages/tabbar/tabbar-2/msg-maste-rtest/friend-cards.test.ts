@@ -38,7 +38,7 @@ const friend = (_id: string, more: Doc = {}) => ({
   ...more,
 })
 
-/** The component as a page would have it, drawn once its state is set. */
+/** Draws a component with this state, as a page would: no page of the app shows these cards yet. */
 async function mount(component: Component, state: Doc = {}, props: Doc = {}) {
   let instance: any
   const look = {
