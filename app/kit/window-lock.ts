@@ -1,6 +1,6 @@
 import type { Life } from './life.ts'
 
-/** The drafts that this window has locked: only one window of the browser may write into a draft. */
+/** The drafts of the forms that are open in this window: no other form may restore them. */
 const lockedDrafts = new Set<string>()
 /** The drafts that this window tries to lock. If two windows try at once, the higher random number (`lot`) wins. */
 const draftsBeingLocked = new Map<string, { lot: number; lose: () => void }>()
@@ -22,14 +22,14 @@ function openChannel(): BroadcastChannel | undefined {
   return channel
 }
 
-/** Locks a draft without asking the other windows. The lock ends with the page to which `life` belongs. */
+/** Locks the draft of an open form until its page closes. Two windows with the same stored record both lock it. */
 export function lock(name: string, life: Life) {
   openChannel()
   lockedDrafts.add(name)
   life.onEnd(() => lockedDrafts.delete(name))
 }
 
-/** Locks the draft for this window, unless another one has locked it or the page is closed meanwhile. */
+/** Locks a draft that a form wants to restore. False if another form has it, or if the page is closed meanwhile. */
 export async function tryToLock(name: string, life: Life): Promise<boolean> {
   const toOthers = openChannel()
   if (life.ended || lockedDrafts.has(name) || draftsBeingLocked.has(name)) return false

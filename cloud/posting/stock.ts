@@ -1,4 +1,4 @@
-/** When a voucher's lines change, stores the new stock of their goods, or the unpaid rest of their debts and pieces. */
+/** When a user saves or deletes a voucher, stores the stock of its goods, or what is unpaid of its debts and pieces. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'

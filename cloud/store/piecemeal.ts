@@ -13,7 +13,7 @@ const LONGEST = 20_000
 export const isSlowFilter = (filter: Filter, source: Source) =>
   Object.entries(filter).some(([field, one]) => !isOnIndex(field, one, source))
 
-/** Tries a slow filter on a few records at a time: other users' queries get in between. Returns a quick condition. */
+/** Tries a slow filter on the records that the user may see, a few at a time. Returns the found ids as a condition. */
 export async function piecemeal(db: Database, source: Source & { rows: Sql }, filter: Filter): Promise<Sql> {
   const quick = Object.fromEntries(Object.entries(filter).filter(([field, one]) => isOnIndex(field, one, source)))
   // all ids in one row: tens of thousands of rows would take longer to arrive than to be found
@@ -38,7 +38,7 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
     }
     const took = performance.now() - start
     size = Math.ceil(size * Math.min(4, MS_FOR_A_PIECE / took))
-    // other users' requests take several queries, and must not wait for a piece before each of them
+    // other users' queries get in between: a request takes several, and must not wait for a piece before each
     await new Promise((resolve) => setTimeout(resolve, took / 2))
   }
   return sql`_id = any(${foundIds}::text[])`

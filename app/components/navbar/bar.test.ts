@@ -8,7 +8,7 @@ test.each([
   [100, '#222222'],
   [200, '#FFFFFF'],
   [201, '#FFFFFF'],
-])('after scrolling by %i pixels the title of the bar has the colour %s', (scrollTop, colour) => {
+])('scrolling colours the bar: after %i pixels its title can be read in %s', (scrollTop, colour) => {
   expect(titleColour(scrollTop, 200)).toBe(colour)
 })
 
@@ -18,6 +18,6 @@ test('the home button leads to the tab above the first open page, and from pages
   expect(tabOf('pages/color/List', isTab)).toBe('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('from a page to the root there is a step up for each folder', () => {
+test('the path from a page to the pictures has one step up for each folder', () => {
   expect(pathToRoot('pages/tabbar/tabbar-5/group/List')).toBe('../../../../')
 })

@@ -11,7 +11,7 @@ import { tools } from '#app/words/tools.ts'
 import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
 import { emptyLine } from './goods-out.calc.ts'
 
-/** A list of goods: the user picks some, as lines of a delivery. No page of the app opens it yet. */
+/** The user picks goods as lines of a delivery to a customer. No page leads here yet: only the address opens it. */
 export default defineComponent({
   extends: listPage(goods, {
     title: '请选择商品...',
