@@ -1,4 +1,4 @@
-/** Shows a company's print jobs in the developer's console: node scripts/print-terminal.js 13000000001 vesko-admin */
+/** Plays a PC with printers, and prints into the console: node scripts/print-terminal.js 13000000001 vesko-admin */
 import { runnerImport } from 'vite'
 
 const { startTerminal } = (await runnerImport('./scripts/terminal/index.ts', { logLevel: 'error' })).module

@@ -1,4 +1,4 @@
-/** Lets style sheets give lengths in `rpx`: 750 of them are the width of the screen. */
+/** Lets style sheets give lengths in `rpx`: 750 fill the screen, or the width of a phone if the screen is a PC's. */
 const unit = /(-?\d*\.?\d+)rpx\b/g
 const NARROWEST_PHONE = 320
 const WIDEST_PHONE = 450

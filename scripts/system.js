@@ -1,4 +1,4 @@
-/** Checks the machine for `prepare.js`, before any package is installed. */
+/** Finds programs, and tells `prepare.js` what to install or build. It imports no package: none may be there yet. */
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'

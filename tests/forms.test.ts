@@ -175,7 +175,7 @@ test('a founder who asks for leave is led to add himself to the staff first', as
   expect(await office.boss.first('T_staff', { name: '管理员' })).toMatchObject(none)
 })
 
-test('a user who enters the days worked on a pay run gets the fixed pay for them', async () => {
+test('a user enters how many days a worker has worked, and the pay run shows the fixed pay for them', async () => {
   const { open, tap, field, card } = office.mine
   const { store } = office.boss
   const wage_fid = await store('T_wage', { name: '月薪', salary: 3000, minSalary: 1000 })

@@ -86,7 +86,7 @@ test('the home tab shows the figures of each month, which begins at midnight in 
   expect(await valueOf(mine, '结余')).toBe(`${Math.round(total(expected.收入)) - spent - 7}元`)
 })
 
-test('the home tab of a company that has just been founded shows zeros, as demo data', async () => {
+test('the home tab of a company that has just been founded shows zeros, marked as demo data', async () => {
   const { boss, mine } = office
   const id = await boss.foundCompany('青木工坊')
   await mine.page.goto('/')

@@ -58,7 +58,7 @@ export async function signInTo(
 
 export interface Office {
   server: Server
-  /** The founder of the company, who may see and change everything. */
+  /** The founder of the company, who may see and change all its records. He is also the app's administrator. */
   boss: Visitor
   clerk: Visitor
   /** A new phone for each test. The boss is signed in on it, unless `signedIn` is false. */

@@ -1,4 +1,4 @@
-/** The app as phones pack it. A phone is imitated for what browsers cannot do. */
+/** The app as `npm run phone` packs it, here in a browser: the test answers what the app asks of an Android phone. */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'

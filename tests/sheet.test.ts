@@ -223,7 +223,7 @@ test('cells pasted from another program fill the visible columns; those that do 
   await expectCell(0, 2).toBe('货款')
 })
 
-test('a column that the user has hidden stays until he opens the sheet again, and pasted cells go where he sees them', async () => {
+test('a column that the user hides stays in sight until he opens the sheet again, and takes pasted cells until then', async () => {
   const { boss, mine } = office
   await boss.store('T_groupBook', { nickname: '竹林茶铺' })
   const sheet = `${GROUP}/groupBook/Table?id=${gid}&back=1`

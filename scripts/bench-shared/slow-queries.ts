@@ -50,7 +50,7 @@ export const slowQueries: Record<string, Datar> = {
   },
 }
 
-/** Gives the trial company as many deliveries as one answer may hold. */
+/** Gives the trial company more deliveries than one answer may hold; `mostSales` fit into one. */
 export async function fillSales(db: Database) {
   await insert(db, 'T_outProduct', [{ gid: company }])
   await db.query(sql`

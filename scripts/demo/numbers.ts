@@ -1,4 +1,4 @@
-/** Makes document numbers and codes as the app does, by the name of the column's check. */
+/** Makes numbers as the server does, but for the month of the record's own date. The keys are the columns' checks. */
 import type { Doc } from '#model/request.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'
