@@ -14,7 +14,7 @@ const tile = (type: TileTab, cnName: string, target: string, picture: string): M
   count: 0,
 })
 
-/** The tile also stands among the things to do, with the number of open rows of `cardTbname`. */
+/** A tile that counts the open rows of `cardTbname`. The home tab shows it, too, among the things to do. */
 const toDo = (entry: MenuEntry, cardTbname: string): MenuEntry => ({ ...entry, cardTbname })
 
 /** No page shows these columns: the workbench has only tiles. */

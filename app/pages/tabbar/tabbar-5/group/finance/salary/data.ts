@@ -1,7 +1,7 @@
 import { bookkeeping, checks, col, hiddenAndLocked, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A pay run has a line for each worker of the company with his month's pay, whatever department the user picks. */
+/** A pay run is for all staff, whatever department the user picks, except people who left and earned nothing. */
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,

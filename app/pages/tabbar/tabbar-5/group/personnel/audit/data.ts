@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, locked, sheet, slot, typedBefore } from
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** What a superior answers to requests for leave or money: `productId` is the request, in the table `tbname`. */
+/** The server adds a row when a worker asks for leave or money (`productId` in `tbname`). A superior answers there. */
 export default {
   tbname: 'T_audit',
   cardNumBoxshow: true,

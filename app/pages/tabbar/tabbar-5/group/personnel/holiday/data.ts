@@ -2,7 +2,7 @@ import { bookkeeping, checks, choices, col, labelledSlot, locked, sheet, slot } 
 import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Workers ask for leave. No page grants it yet: pay runs look at all requests that are not refused. */
+/** Workers ask for leave. No page grants it yet. A pay run deducts nothing for it, but tells its user who was away. */
 export default {
   tbname: 'T_holiday',
   cardNumBoxshow: true,

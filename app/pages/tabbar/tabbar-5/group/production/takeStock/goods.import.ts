@@ -1,4 +1,4 @@
-/** On the page for taking stock the user imports the articles of a spreadsheet. */
+/** On the page for taking stock the user adds the new articles of a spreadsheet. Known ones, and their stock, stay. */
 import { now } from '#model/clock.ts'
 import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
