@@ -1,4 +1,4 @@
-/** The four tabs, and for each page its title, and whether the user can pull it down to reload it. */
+/** The four tabs, and the settings of each page. Pages with a bar of their own do not show the title given here. */
 import { unreadMessages } from './common/data/unread.ts'
 import { picture } from './common/picture.ts'
 import type { PageWindow, Tab } from './kit/pages.ts'

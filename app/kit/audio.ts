@@ -38,7 +38,7 @@ export function shortSounds(): Player {
   }
 }
 
-/** `over` is called when the voice message ends or is stopped, `failed` when its file does not come. */
+/** `over` is called when the voice message ends, is stopped or fails; `failed` follows if its file does not come. */
 export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
   let endVoiceMode = () => {}

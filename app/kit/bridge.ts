@@ -12,7 +12,7 @@ const bridge: Bridge | undefined = (globalThis as any).Capacitor
 /** "android" or "ios" in the packed app; empty in a browser, also on a phone. */
 export const system = bridge?.isNativePlatform() ? bridge.getPlatform() : ''
 
-/** Fails if the phone or its user refuses. */
+/** Only for the packed app: in a browser it throws. Fails if the phone or its user refuses. */
 export const askPhone = (plugin: string, method: string, options = {}) => bridge!.nativePromise(plugin, method, options)
 
 export function onPhone(plugin: string, event: string, onNews: (news: any) => void) {

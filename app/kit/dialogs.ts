@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** The thing that the user deletes for good. Its name stands below the question; `true` if the question has it. */
+  /** What the user deletes for good, named below the question; `true` if the question names it. The button is red. */
   loses?: string | true
 }
 

@@ -1,4 +1,4 @@
-/** For users with a keyboard or a screen reader: an open popup keeps the focus, and returns it when it closes. */
+/** An open popup keeps the focus, for users with a keyboard or screen reader. For all, the back key closes it first. */
 
 const openPopupSelector = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 

@@ -1,4 +1,4 @@
-/** Sends the microphone's sound to recorder.writer.ts. The build leaves this file as old phones can read it. */
+/** Sends the microphone's sound to recorder.writer.ts. The build does not translate this file: old phones lack `?.` */
 /* global AudioWorkletProcessor, registerProcessor */
 const PIECE = 4096
 

@@ -47,7 +47,7 @@ export default defineComponent({
     async setRights() {
       await setPermission(this.fa, this.$page.route)
     },
-    /** Until the server has answered for the first time, the bar offers no tools. */
+    /** Until the server answers, the menu of tools stays closed, but a sheet lets the user change everything. */
     async learnRights() {
       this.fa.waitsForRights = true
       await this.setRights().finally(() => (this.fa.waitsForRights = false))

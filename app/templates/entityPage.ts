@@ -1,4 +1,4 @@
-/** The base of list, form and menu pages: it waits for user and company, and passes commands on. */
+/** The base of lists, forms, menus, the chat and some tabs: waits for user and company, and passes commands on. */
 import { defineComponent } from 'vue'
 import { trialRefusal } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'

@@ -19,7 +19,7 @@ export type TileTab = (typeof tileTabs)[number]
 const companyEntry = (cnName: string, page: string, src?: string) =>
   menuEntry(cnName, `/pages/tabbar/tabbar-5/group/${page}?id=`, src)
 
-/** Only the administrator sees the menu entries with "TS_" in their names. */
+/** Only the administrator of the server, not that of a company, sees the menu entries with "TS_" in their names. */
 export const isForAdministrator = ({ cnName }: { cnName?: string }) => Boolean(cnName?.includes('TS_'))
 
 /** The drawer of a company's form shows `app`. No page shows `noapp`. */

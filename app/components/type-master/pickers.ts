@@ -1,4 +1,4 @@
-/** Some fields are filled on another page, on which the user picks a record or adds one. */
+/** Some fields are filled on another page: there the user picks or adds a record, or ticks a position's rights. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
