@@ -87,7 +87,7 @@ test.each([
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })
 
-test('a card inside another one is cut to picture, title and four lines, except on the form of a record without lines', () => {
+test('a card inside another one is cut to picture, title and four lines, except in the lines on a form', () => {
   const listMode = Array.from({ length: 10 }, (_, n) => slot('其它', `c${n}`, `c${n}`))
   const fa = page({ quote: { tb_options: { listMode } } })
   const shown = (variant: typeof listCard) => nestedSlots({ productId: {} }, fa, variant)!.filter((one) => one.colname)

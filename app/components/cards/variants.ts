@@ -5,7 +5,7 @@ export interface Variant {
   categoryColours: { usual: string; goesOut: string }
   isInList?: boolean
   withoutPicture?: boolean
-  /** When the card inside is shortened to its picture, its title and four lines. */
+  /** When the card inside has only picture, title and four lines. `listCardE` shows it whole: lines have no lines. */
   shortensNested: 'always' | 'if the record has lines'
 }
 

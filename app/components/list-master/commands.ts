@@ -114,7 +114,7 @@ function confirmSharingAll(rows: Doc[], { tb_options }: PageData) {
   return modal({ title: '提示', content, confirmText: '全部分享' })
 }
 
-/** `selectDelete` deletes only ticked rows; `allDelete` deletes all that are shown, unless the user is ticking rows. */
+/** Deletes the ticked rows; `allDelete`, which no page offers yet, all shown ones if the user is not ticking any. */
 async function deleteChosen(list: List, command: string) {
   const chosenRows = command === 'selectDelete' ? list.tbData.filter(isTicked) : tickedOrAllRows(list)
   if (!chosenRows.length) return toast('没有选中数据')

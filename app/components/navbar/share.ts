@@ -1,4 +1,4 @@
-/** The user shares records: a customer opens them by the link on the poster. Sums are stored in the share itself. */
+/** The user shares records: for a week, all who get the poster can open them by its link. Sums stay as they are now. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

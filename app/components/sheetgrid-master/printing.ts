@@ -18,7 +18,7 @@ import { fetchMissing } from './unloaded.ts'
 const similarSigns: Record<string, string> = { '#': '＃', ';': '；', '@': '＠' }
 const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => similarSigns[sign]!)
 
-/** A stored record may lack its first field. */
+/** A stored record may lack its first field. Files include such rows; the printed sheet leaves them out. */
 const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || storedRows.has(row))
 
 /** All columns, also hidden ones: titles, the rows in use, and the records that the sheet had not loaded. */

@@ -1,4 +1,4 @@
-/** The user changes cells of a sheet: he types, chooses, picks, clears or undoes. Pasting is in clipboard.ts. */
+/** The user changes cells of a sheet: he types, chooses, picks, clears or undoes. Nothing is stored until he saves. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
