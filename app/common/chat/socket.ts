@@ -1,4 +1,4 @@
-/** The connection on which the server tells the phone that there are new messages. The phone then fetches them. */
+/** By this connection the phone learns of new messages, which it then fetches, and tells a PC of new print orders. */
 import { BEHIND_ADDRESS, BELOW_PORTS, CHATS, GONE, PING, MESSAGE_ARRIVED } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'

@@ -45,7 +45,7 @@ export const check = {
   ...members,
   ...account,
 
-  /** Goes back to the list of checks that is built into the app, from the one that the server has sent. */
+  /** Goes back from the server's list of checks to the one that is built into the app. No page does so yet. */
   async getFuns(): Promise<CatalogueEntry[]> {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },

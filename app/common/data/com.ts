@@ -36,7 +36,7 @@ export const com = {
   /** The company that was active when the page was opened. */
   gid: '',
   disabled: false,
-  /** On lists for picking, each card has a field for a quantity. */
+  /** Where the user picks records, each card has a field for a quantity. A long press on a card does nothing. */
   cardNumBoxshow: false,
   /** The requests of a list: for all rows, and for those that the user has searched. */
   zuvEvt1: '' as ZuvEvt | '',

@@ -1,4 +1,4 @@
-/** Stores print jobs, which a program on a PC of the company prints. Each has a title, the user's name, head and lines. */
+/** Stores print jobs of forms and lists for a PC of the company. Each has a title, the user's name, head and lines. */
 import { now } from '#model/clock.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { toast, waitFor } from '#app/kit/dialogs.ts'

@@ -67,7 +67,6 @@ async function saveVoucher(fa: PageData, record: Doc, generated: Doc, onOvertake
 }
 
 interface SentSave {
-  /** The server's function that stores it, and what that function gets. */
   name: 'setSave' | 'ZSGC'
   payload: Doc
   form: Doc

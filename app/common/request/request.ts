@@ -1,4 +1,4 @@
-/** Checks the sign-in, and loads rows for the pages. Forms save through `setSave.ts`, sheets through `sheetRows.ts`. */
+/** Checks the sign-in, opens pages, and sends most requests. `setSave.ts` saves forms, and `sheetRows.ts` sheets. */
 import {
   isEmptyFilter,
   NOT_STORED,
@@ -149,7 +149,7 @@ export const rowsOf = async (
     again,
   })) || []
 
-/** For adding a friend to the company: sends a request without checking the sign-in, and gives back its data. */
+/** Sends a request without checking the sign-in. Only `msg-master.vue` needs this, which no page shows yet. */
 export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
   if (da.networkType === 'none') {
     toast(NO_NETWORK)

@@ -39,7 +39,7 @@ export async function trySignIn(username: string, password: string): Promise<Acc
   return reply.code === SIGNED_IN ? reply : undefined
 }
 
-/** Signs out, and removes all of the user's data from the phone. */
+/** Signs out, and removes all that the app has stored on the phone, also drafts and unsent messages of other users. */
 export function signOut() {
   logout()
   clearStorage()

@@ -5,13 +5,14 @@ import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { closeSock } from '#app/common/chat/socket.ts'
 import { forgetUser } from '#app/common/data/da.ts'
 
+/** Only the profile tab reads it. After a start it is 0 until the user opens that tab, even if he is signed in. */
 export const store = reactive({ isLogin: 0 as 0 | boolean })
 
 export function login() {
   store.isLogin = true
 }
 
-/** The user signs out, or another one signs in: forgets his data. Not called when a sign-in only expires. */
+/** Called when a user signs out or has a new password, or another one signs in, but not when a sign-in expires. */
 export function logout() {
   store.isLogin = false
   // without a network the token stays valid until it expires

@@ -1,4 +1,4 @@
-/** Loads the records of a table's spreadsheet page from the server, saves them there, and stores them on the phone. */
+/** Loads the records of a table's spreadsheet page from the server, writes them into its rows, and saves changes. */
 import { ownerId } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'

@@ -1,4 +1,4 @@
-/** Runs the commands of a form's buttons and tools. A command is often the name of the button's picture. */
+/** What a form does at a command of its bar, such as `affirm.png`. The bar itself goes back, prints and shares. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'

@@ -1,4 +1,4 @@
-/** The sale price follows the purchase price. The user is told if that replaces a sale price that he has typed. */
+/** On the form of goods the sale price follows the purchase price. The user is told if that replaces a typed one. */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { columnsOf } from '#app/common/record/columns.ts'
