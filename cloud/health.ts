@@ -1,4 +1,4 @@
-/** Tells a monitoring program whether the database answers, and whether the disk has room for more. */
+/** Tells a monitoring program if the database answers and the disk has room. The log also says when it has none. */
 import type { FastifyInstance } from 'fastify'
 import { refuseOnFullDisk } from './limits/daily-writes.ts'
 import { log } from './log.ts'

@@ -1,4 +1,4 @@
-/** Chinese text in Latin letters. The list of readings is large, and loaded when it is first needed. */
+/** Chinese text in Latin letters, for codes and voucher numbers. The large list of readings is loaded when needed. */
 type Read = (character: string) => string
 
 let read: Read | undefined

@@ -1,4 +1,4 @@
-/** Reckons the amounts of a record from its other fields, on the form and when the server stores it. */
+/** Reckons the amounts of a record from its other fields, in forms and sheets, and of vouchers also on the server. */
 import { difference, isNumeric, money, product, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 

@@ -1,4 +1,4 @@
-/** A user closes his account, restores it, or changes its phone number: by a code he proves that the number is his. */
+/** A user changes his account. To close it, restore it or change its number he needs a code from a text message. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { CLOSED, PROOF_KEY, REPLACES_KEY } from '#model/sign-in.ts'

@@ -1,4 +1,4 @@
-/** The data function: by it the app reads and writes the records of all tables, in the words of `model/request.ts`. */
+/** The data function reads and writes all tables, but forms save vouchers by `setSave`, and chats use `sendChat`. */
 import type { ZsgcResult } from '#model/request.ts'
 import { viewsOf } from '#cloud/access/index.ts'
 import { countTry, takeBackTry } from '#cloud/account/attempts.ts'

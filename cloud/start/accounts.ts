@@ -1,4 +1,4 @@
-/** The accounts of the administrator and of visitors on trial, with the phone numbers and passwords of the settings. */
+/** Each start gives the administrator's and the trial account the phone numbers and passwords in the settings. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { hashSecret, isSecret } from '#cloud/account/password.ts'

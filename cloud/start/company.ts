@@ -1,4 +1,4 @@
-/** A new company gets its first departments, positions, shifts and wage items. */
+/** A new company gets its first departments, positions, shifts and wage items, and later again if it has none left. */
 import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'

@@ -1,4 +1,4 @@
-/** Tells `posting/` what the user who saves a voucher may do and see. */
+/** Tells `posting/` what the user of a voucher may do and see, and adds the goods and approvals that a save needs. */
 import { policyOf, viewsOf } from '#cloud/access/index.ts'
 import type { Clerk } from '#cloud/posting/clerk.ts'
 import { Refusal, type Database } from '#cloud/store/index.ts'

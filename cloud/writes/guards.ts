@@ -1,4 +1,4 @@
-/** Users also change vouchers and lines in a spreadsheet, without their form: stocks and debts must stay right. */
+/** Users also change goods, vouchers and lines without the form of a voucher: stocks and debts must stay right. */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, hasQuantities } from '#model/posting.ts'

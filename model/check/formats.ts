@@ -1,4 +1,4 @@
-/** Checks of how a value is written, which no column names yet. `isCalculate` computes the formula of a line. */
+/** Checks of how a value is written: only stored settings of sheets may name them. `isCalculate` computes a formula. */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf, titlesInCatalogue } from './record.ts'

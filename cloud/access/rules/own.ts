@@ -1,4 +1,4 @@
-/** For accounts and companies: their own people read the whole record, other users a card in their lists. */
+/** Tells if a user asks only for his own records, and limits the length of records that others load in lists. */
 import type { Doc, Filter } from '#model/request.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
