@@ -59,7 +59,7 @@ async function storeFriends(
   return ids
 }
 
-/** A form with a friend can empty his chat log, but not change it: messages may have come since it was opened. */
+/** Renames or blocks a friend, or empties his chat log. Other changes of the log are left out: it may have grown. */
 export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { nickname_fid: _stays, $push, ...content } = (datar.contentObj ?? {}) as Doc

@@ -1,4 +1,4 @@
-/** When a user's phone asks for messages, the server moves them into his chat logs. `news.ts` then sends them. */
+/** When a phone asks for messages, the server copies new ones into its user's chat logs. `news.ts` then sends them. */
 import { placeOf } from '#app/tables.ts'
 import { isBlocked, isMessage, TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'

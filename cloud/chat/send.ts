@@ -57,7 +57,7 @@ export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')}
     and gid is distinct from ${ALL_COMPANIES}::text`
 
-/** Unread messages that one sender can leave: a user who comes back must not find a million from a stranger. */
+/** Messages of one sender that no phone of the receiver has fetched yet: he must not find a million from a stranger. */
 const MOST_WAITING = 1000
 
 /** Counts only among the newest messages: a million from other people may be waiting, too. */

@@ -1,4 +1,4 @@
-/** Each user may write a limited number of bytes in a day. On a disk that is nearly full, users can't add records. */
+/** Limits the bytes of records that a user writes in a day. On a nearly full disk users can't add records or files. */
 import { statfsSync } from 'node:fs'
 import { MB } from '#model/files.ts'
 import { now, startOfChinaDay } from '#model/clock.ts'

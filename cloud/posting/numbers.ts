@@ -32,7 +32,7 @@ interface FieldToNumber {
   field: string
   param: Doc
   record: Doc
-  /** Given for codes on new forms: codes that the user may not see don't count as taken, or he would learn of them. */
+  /** Only for columns without a generator: codes that the user may not see count as free, or he would learn of them. */
   viewOf?: ViewOf
 }
 

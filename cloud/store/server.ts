@@ -16,7 +16,7 @@ const LONGEST = 60_000
 /** Milliseconds after which a transaction without a statement ends: a process that has frozen would keep its locks. */
 const LONGEST_SILENCE = 15_000
 
-/** Opens a PostgreSQL server; `unlimited` for work that may take hours. */
+/** Connects to a PostgreSQL server that is running; `unlimited` is for work that may take hours. */
 export function openServer(url: string, { unlimited = false } = {}): Driver {
   const pool = new pg.Pool({
     connectionString: url,

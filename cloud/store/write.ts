@@ -78,7 +78,7 @@ function appended([field, value]: [string, unknown]): Sql {
     jsonb_build_object(${field}::text, case when coalesce(${old}, 'null') in ('null', '""') then '[]' else ${old} end || ${json(each)})`
 }
 
-/** Changes the fields of each `doc` on the record with its `_id`. No other request may write these at the same time. */
+/** Writes the fields of each `doc` into the record with its `_id`. Without a lock it may undo a colleague's change. */
 export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
   if (!docs.length) return
   const fields = Object.fromEntries(docs.map(({ _id, ...one }) => [_id, asContent(one)]))
