@@ -86,7 +86,7 @@ test('addresses are typed row by row, and a user who leaves them unsaved is aske
     await page.keyboard.type(word)
     await page.keyboard.press('Enter')
   }
-  // Enter begins another line in an address
+  // on a phone, Enter begins another line in a long text
   await page.keyboard.type('二楼')
   await cell(1, 0).tap()
   await page.keyboard.type('周立夏')
