@@ -1,4 +1,4 @@
-/** The form of a person: samples show what belongs into a field, and an account that the user picks fills the form. */
+/** Samples for new contacts, workers and résumés. For the first two, an account that the user picks fills the form. */
 import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'

@@ -1,4 +1,4 @@
-/** Where `search.vue` looks for a phone number. It gives accounts and companies the fields of a friend's record. */
+/** Where `search.vue`, to which no page leads, looks for phone numbers. All it finds has the fields of a friend. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'
