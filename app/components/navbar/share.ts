@@ -1,4 +1,4 @@
-/** The user shares records: for a week, all who get the poster can open them by its link. Sums stay as they are now. */
+/** The user shares records: for a week, all who get the poster can open them by its link. Shared sums stay the same. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
