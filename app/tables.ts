@@ -1,4 +1,4 @@
-/** All table descriptions (`data.ts`), for app, server and tests. Only a page imports its own directly. */
+/** All table descriptions (`data.ts`), for app, server and tests. Only pages, and some tests, import one directly. */
 import { grouped } from '#model/grouped.ts'
 import { fieldsOf } from '#model/lists.ts'
 import type { Doc } from '#model/request.ts'

@@ -1,6 +1,6 @@
 import type { Column, ColumnItem } from '#model/table.ts'
 
-/** The choices of a column whose designer has named none. */
+/** The choices of a column whose description names none. */
 const defaultChoices = ['默认1', '默认2', '默认3', '默认4'].map((name, place) => ({ name, _id: String(1001 + place) }))
 
 export const choicesOf = (column: Column): ColumnItem[] => (column.items?.length ? column.items : defaultChoices)

@@ -11,7 +11,7 @@ import { contains } from './conditions.ts'
 import type { Condition } from './conditions.ts'
 
 export interface FieldType {
-  /** The name in the column designer. Types without one are not offered there. */
+  /** The name in the column designer, which no page opens yet. Types without one are not offered there. */
   label?: string
   /** False: forms leave out such columns. `search` likewise for searches. */
   control: Component | false
@@ -62,7 +62,7 @@ interface Operations {
 
 export type Operation = keyof Operations
 
-/** For controls on forms. They never write into the record themselves. */
+/** For controls on forms, and in the bar of a sheet. They never write into the record themselves. */
 export const FieldControl = defineComponent({
   props: {
     /** Old records can hold anything here. */
@@ -105,7 +105,6 @@ export const SearchControl = defineComponent({
   },
 })
 
-/** For controls that forms and searches share. */
 export const FormAndSearchControl = defineComponent({
   inheritAttrs: false,
   props: {

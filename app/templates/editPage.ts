@@ -20,7 +20,7 @@ export interface EditSettings {
   question?: Component
   newRecord?: () => Doc
   start?: (fa: PageData, opid: string) => void
-  /** Fills other fields after the user has changed one. After a check it is called without an event. */
+  /** Fills other fields after the user has changed one. Some calls bring no event, such as the one after a check. */
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
   /** Makes the lines of a new record from others: attendance from punches, for example. */
   makeLines?: LineMaking
