@@ -163,7 +163,7 @@ export function removeHere(id: string) {
   setFriends((da.friendList || []).filter(({ _id }) => _id !== id))
 }
 
-/** Deletes the friend and all messages. Returns false after a failure, of which the user has read. */
+/** Deletes a friend with all messages, for `msg-master.vue`, which no page shows yet: other pages only mark him. */
 export async function removeFriend({ _id }: Doc): Promise<boolean> {
   const datar = { tbname: FRIENDS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
   const reply = await zuvData({ datar }).catch(() => undefined)

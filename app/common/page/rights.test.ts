@@ -29,7 +29,7 @@ test('where a table is open to all members, each sees it and adds records, whate
   expect([fa.permission.add, toast.mock.calls]).toEqual([true, []])
 })
 
-test('a visitor who opens a shared sheet of piece work neither prints nor exports what the link hides', async () => {
+test('a visitor who opens shared piece work neither prints nor exports what the link hides', async () => {
   Object.assign(da, { share: true })
   const [fa, detail] = ['T_work', 'T_workDetail'].map((tbname) => pageData(placeOf(tbname)!.data))
   await setPermission(Object.assign(fa!, { detail }))

@@ -5,7 +5,7 @@ import { getStorage, setStorage } from '#app/kit/storage.ts'
 import { closeSock } from '#app/common/chat/socket.ts'
 import { forgetUser } from '#app/common/data/da.ts'
 
-/** Only the profile tab reads it. After a start it is 0 until the user opens that tab, even if he is signed in. */
+/** Only the profile tab reads it. After a start it is 0 until the user opens that tab or signs in anew. */
 export const store = reactive({ isLogin: 0 as 0 | boolean })
 
 export function login() {
