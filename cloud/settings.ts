@@ -43,7 +43,7 @@ export interface Settings {
   posterBackground: string
   /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
   avatar: string
-  /** HTTP_URL: where other programs read and change data, and the app's spreadsheets load LABELS. */
+  /** HTTP_URL, SOCKET_URL: where phones reach `/http`, from which spreadsheets load LABELS, and the message socket. */
   httpUrl: string
   /** LABELS: suggestions, between commas, for the columns of spreadsheets that have none of their own. */
   labels: string[]

@@ -168,7 +168,7 @@ test.each([
   else await written
 })
 
-test('a person with ten thousand punches is named, and his days are not reckoned', async () => {
+test('a user gets no attendance sheet while a person has over ten thousand punches, and reads his staff number', async () => {
   const other = await world.foundCompany(boss, '别的公司')
   await world.db.query(sql`
     insert into "T_attData" (doc)

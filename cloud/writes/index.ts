@@ -23,7 +23,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Only the server writes shared documents, as it starts. It ignores writes of apps, and answers without an error. */
+/** Only the server writes the app's routes and checks, as it starts. Writes of apps are ignored, without an error. */
 const onlyServerWrites: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */

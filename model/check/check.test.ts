@@ -107,7 +107,7 @@ test.each<[name: string, str: unknown, more: Partial<CheckParameters>, expected:
   expect(isResult ? answer.result || answer.msg : answer).toBe(expected)
 })
 
-test('the ID number asks for its region, and says when it could not', async () => {
+test('the check of an identity number asks the server for its region, and fails if no answer comes', async () => {
   ask.mockResolvedValueOnce({ data: { affectedDocs: 0 } })
   expect(await run('isCardID', { str: '999999199005071234' })).toMatchObject({ msg: '六位地区码错误' })
   expect(ask.mock.lastCall![0].matchObj).toEqual({ 'city.county.countyCode': '999999' })
