@@ -67,7 +67,7 @@ export async function loadCaller(
   }
 }
 
-/** The fields of a position that say what its holder may do, and who approves his requests. */
+/** The fields of a position that say what its holder may do and see, and who approves his requests. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
 /** Companies of one user. Strangers could put him on the staff of thousands: only his oldest jobs count. */
 const MOST_COMPANIES = 200

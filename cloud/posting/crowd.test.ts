@@ -18,7 +18,7 @@ const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
 afterEach(() => void vi.restoreAllMocks())
 
-test('while many people buy and sell the same few goods at once, stock and lines agree', async () => {
+test('when many users enter deliveries of the same few goods at once, stock and lines agree', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const office = new Office(world, boss, await world.foundCompany(boss, '甲公司'))

@@ -43,7 +43,7 @@ describe.each([
     return { ...(await office.save(money, form)), form }
   }
 
-  test('a customer who pays a part still owes the rest, until he pays it or is let off', async () => {
+  test('a debt that is paid in part stays open until the rest is paid or let off, and opens again when a payment is deleted', async () => {
     const id = await storeDebt(5500)
     const firstReceipt = await pay(id, 3000)
     expect(firstReceipt.messages).toEqual(['还差2500，仍列为未结'])
