@@ -1,6 +1,6 @@
 /**
  * Each folder here is a column type, with the name that columns give in their `type`. Its `index.ts` describes the type
- * by `fieldType({ … })`, `Field.vue` is the control on forms, and `reading.ts` tells how values read as texts.
+ * by `fieldType({ … })`, `Field.vue` is the control on forms, and `reading.ts` turns values into texts and back.
  */
 import { defineComponent } from 'vue'
 import type { Component, PropType } from 'vue'

@@ -18,7 +18,7 @@ export function fitScreenWidth() {
 /** A length for styles in code: `rpx(30)` is what `scripts/rpx.ts` makes of `30rpx` in style sheets. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
-/** A length in pixels, for drawings. It changes when the user turns the phone. */
+/** A length in pixels, for charts and for the way of a finger. It changes when the user turns the phone. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
 /** The width of a Chinese letter in pixels: more if the user has set larger type, and 0 if the element is hidden. */

@@ -32,7 +32,7 @@ export default defineComponent({
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   computed: {
-    /** Warns users of the trial account, which many share, not to write something private here. */
+    /** Tells users of the trial account, which many share, that the server stores no such records for them. */
     note(): string {
       return this.fa.closedToTrial && isOnTrial() ? trialRefusal(this.fa.tb_options!.tbname) : ''
     },
