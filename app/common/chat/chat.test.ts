@@ -190,7 +190,7 @@ test('a refused message to a deleted friend is shown in a dialog with the reason
   expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('还在吗') }))
 })
 
-test('the messages of a user who is signed out wait for him, and the server is asked once', async () => {
+test('the messages of a user whose sign-in has ended wait for a new one, and the server is asked once', async () => {
   answer = () => 401
   write('一')
   await seconds(120)
@@ -268,7 +268,7 @@ describe('a recording', () => {
     expect([stored, shown()]).toEqual([[], []])
   })
 
-  test('a recording whose speaker is signed out is uploaded when he is back', async () => {
+  test('a recording whose speaker has to sign in again is uploaded after that', async () => {
     vi.mocked(upload).mockImplementation(fails(401))
     speak()
     await seconds(120)

@@ -112,7 +112,7 @@ test('many requests without a sign-in open one sign-in page, which leads back', 
   expect(redirectTo).toHaveBeenCalledOnce()
 })
 
-test('a user who is not signed in has to sign in first, except for the legal texts', () => {
+test('a user who is not signed in has to sign in first, except for pages such as the privacy policy', () => {
   phone.token = ''
   for (const page of ['privacy/privacy', 'address/List']) void href(`/pages/tabbar/tabbar-5/${page}?back=1&id=`)
   expect(vi.mocked(navigateTo).mock.calls).toEqual([['/pages/tabbar/tabbar-5/privacy/privacy?back=1&id=']])
