@@ -88,7 +88,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = editableOnly(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     const ownSaveKeys = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
-    // a user who got no answer when he added the record can correct it, even if he may only add
+    // a user who got no answer when he added the record can correct it, even if he may only add, but never a share link
     const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), ownSaveKeys))
     let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)

@@ -10,7 +10,7 @@ const WEEK = 7 * 24 * 3600_000
 /** Sums that a user shares are stored in the share itself, as `rows`. No list shows more of them at once. */
 const MOST_ROWS = 500
 
-/** A user shares only records that he may see himself. The link ends after a week by the server's clock. */
+/** A user shares records that he may see himself, or sums that his phone sends. The server ends the link in a week. */
 export const share: Writer = async (write, writeAsUsual) => {
   const { me, datar } = write
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
