@@ -49,6 +49,7 @@ const message: ServerPart = async (server, { db, callers }) => {
         await handleFrame({ db, callers, connection }, String(data)).catch((error) => logError('socket', error))
         setTimeout(endTurn, PAUSE)
       })
+      // greets the phone with the port of its connection: an icon in the app's bar then blinks
       const port = request.socket.remotePort ?? 0
       if (port > BELOW_PORTS) webSocket.send(String(port))
     })

@@ -32,7 +32,6 @@ test('when many users enter deliveries of the same few goods at once, stock and 
   const errorLog = vi.spyOn(console, 'error').mockImplementation(() => {})
   const reconnect = cutOff(world.db, { oneIn: 60 })
 
-  /** Refusals that a user may meet; all others would be faults. */
   const expected = /^(500 服务器出错|410 尚未保存|409 记录已被其他人修改|404 记录不存在)/
   const outcomes: Record<string, number> = {}
   const attempt = async (work: Promise<unknown>) => {
