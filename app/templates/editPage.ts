@@ -13,7 +13,7 @@ export interface EditSettings {
   otherSuffix?: string
   /** Columns that the user cannot change any more: if not set, "supplier" and "type". */
   lockedOnceStored?: string[]
-  /** "checked": if the table has lines, a save runs all checks, and then offers to print. Else it changes nothing. */
+  /** "checked": a save runs all checks of the record, and then offers to print it if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean
   /** Before a save, its method `ask` gets the record as typed and as loaded, and returns whether to save it. */
