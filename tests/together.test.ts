@@ -202,6 +202,29 @@ test('two windows keep two drafts of a new delivery', async () => {
   await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
 })
 
+test('unsaved changes of a contact stay on the phone when its user looks at it in a second window', async () => {
+  const { boss, mine } = office
+  const _id = await boss.store('T_groupBook', { nickname: '秋水纸行', groupCode: 'QSZH0', address: '一号楼' })
+  const address = `/#${GROUP}/groupBook/Edit?_id=${_id}&back=1`
+  const street = (page: typeof mine.page) => page.locator('.page:visible [data-field=address] textarea')
+  await mine.page.goto(address)
+  await street(mine.page).fill('三号楼')
+  await mine.page.evaluate(() => {
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden' })
+    document.dispatchEvent(new Event('visibilitychange'))
+    // the phone ends this window without a word
+    addEventListener('visibilitychange', (event) => event.stopPropagation(), true)
+  })
+  const second = await mine.page.context().newPage()
+  await second.goto(address)
+  await expect.poll(() => street(second).inputValue()).toBe('一号楼')
+  await second.locator('.page:visible').getByRole('button', { name: '返回', exact: true }).tap()
+  await street(second).waitFor({ state: 'detached' })
+  await mine.page.close()
+  await second.goto(address)
+  await expect.poll(() => street(second).inputValue()).toBe('三号楼')
+})
+
 /** Gives the clerk another position, and returns the one that he had. */
 async function givePosition(position_fid: string): Promise<string> {
   const { boss, clerk } = office

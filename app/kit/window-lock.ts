@@ -22,7 +22,7 @@ function openChannel(): BroadcastChannel | undefined {
   return channel
 }
 
-/** Locks the draft of an open form until its page closes. Two windows with the same stored record both lock it. */
+/** Locks the draft of an open form until its page closes. */
 export function lock(name: string, life: Life) {
   openChannel()
   lockedDrafts.add(name)
