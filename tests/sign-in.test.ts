@@ -114,3 +114,19 @@ test('a user finds his own records, however late his sign-in is confirmed', asyn
   await openLate(`Edit?_id=${_id}`)
   await expect.poll(() => field('recipient').getByRole('textbox').inputValue()).toBe('江小雪')
 })
+
+test('a user who signs out is told what he loses by that', async () => {
+  const { page, open, shown, signIn, dialog, answer } = office.mine
+  await open('/pages/tabbar/tabbar-5/login/login')
+  await signIn(boss)
+  await shown().getByText('退出登录').waitFor()
+  await open(`${GROUP}/structure/Edit?id=x&back=1`)
+  await name().fill('雕刻组')
+  await page.goto('about:blank')
+  await open('/pages/tabbar/tabbar-5/tabbar-5')
+  await shown().getByText('退出登录').tap()
+  await dialog().getByText('还有1份内容没有保存，退出后会丢失。确定退出吗？').waitFor()
+  await answer('取消')
+  await open(`${GROUP}/structure/Edit?id=x&back=1`)
+  await expect.poll(() => name().inputValue()).toBe('雕刻组')
+})

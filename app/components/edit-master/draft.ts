@@ -1,5 +1,5 @@
 /** Drafts: what the user has typed and not saved stays on the phone, which may end the app when it is out of sight. */
-import { DAY, now } from '#model/clock.ts'
+import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'
 import { SAVED_BEFORE } from '#app/common/request/failure.ts'
@@ -15,6 +15,7 @@ import { describeConflicts, mergeIntoForm } from './reload.ts'
 import { modeOf } from './modes.ts'
 import { isTyped } from '#app/common/record/record.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
+import { DRAFTS, isFresh } from '#app/common/record/drafts.ts'
 
 /** A form that hands its record to an earlier page keeps no draft: after a restart no page waits for the record. */
 export const handsRecordBack = (opid: string) => Boolean(modeOf(opid).passesTo)
@@ -31,16 +32,11 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   memory: Doc
 }
 
-const DRAFTS = 'draft '
 /** The user may come to the same form from several pages, which differ in these options. */
 function keyOf({ fa, $page: { route, options } }: Editor) {
   const { id: _id, guId: _guId, back: _back, ...own } = options
   return DRAFTS + writeAddress({ route, options: { ...own, gid: fa.gid ?? '' } })
 }
-
-/** What the user has begun on a Friday is still there after a few days off. */
-const DRAFT_LIFETIME = 7 * DAY
-const isFresh = ({ at }: Draft) => now() - at <= DRAFT_LIFETIME
 
 export const isUnsaved = (editor: Editor) =>
   editor.ready && !editor.locked && isTyped(editor, editor.myCol, editor.untouched)
