@@ -1,4 +1,4 @@
-/** Stores the formulas by which users convert units: a line with the same two units then begins with the last one. */
+/** Stores users' formulas for converting units: a new line with the same units, of any goods, gets the last formula. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, merge, type Database } from '#cloud/store/index.ts'

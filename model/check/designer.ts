@@ -1,8 +1,8 @@
-/** No page calls these functions of the catalogue: the column designer reads `app/words/value-types.ts`. */
+/** No page calls these two functions: they stay because stored column settings of a sheet may name them. */
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 
-/** A function's name, its call, and hints for the values to type. These are only texts to be shown: none is run. */
+/** Texts only: a function's name, its call, hints for values. The column designer shows `value-types.ts` instead. */
 type Offer = [CnName: string, fun: string, parameter?: string | string[]]
 
 const valueTypes: Offer[] = [
