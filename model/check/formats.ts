@@ -1,4 +1,4 @@
-/** Checks of how a value is written: only stored settings of sheets may name them. `isCalculate` computes a formula. */
+/** Checks of formats, and formulas: only stored settings of sheets name them. No page shows `cnName` and `remark`. */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf, titlesInCatalogue } from './record.ts'

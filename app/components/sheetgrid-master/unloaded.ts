@@ -1,4 +1,4 @@
-/** Finds records that a spreadsheet page has not loaded yet, by order or by text, and loads them. */
+/** Finds records that a sheet has not loaded yet. Sorting and searching load them page by page, printing loads all. */
 import { reactive } from 'vue'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
