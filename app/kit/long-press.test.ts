@@ -5,7 +5,7 @@ afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
 
 test.each([
   ['opens its menu, and the lifted finger taps nothing', () => {}, 1],
-  ['that goes meanwhile opens no menu, and the next tap counts', (hooks: any, row: any) => hooks.unmounted(row), 0],
+  ['removed meanwhile opens no menu, and the next tap counts', (hooks: any, row: any) => hooks.unmounted(row), 0],
 ])('a long press on a row %s', (_, meanwhile, times) => {
   vi.useFakeTimers()
   const page = new EventTarget()

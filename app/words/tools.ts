@@ -17,7 +17,7 @@ const TOOLS = {
 
 type ToolName = keyof typeof TOOLS
 
-/** The drawer of the top bar shows the `offered` tools. The page can switch the others on later. */
+/** The drawer of the top bar shows the `offered` tools. On most lists and forms `setPermission` switches them anew. */
 export const tools = (...offered: ToolName[]) =>
   Object.fromEntries(
     Object.entries(TOOLS).map(([name, one]) => [name, { ...one, check: offered.includes(name as ToolName) }]),

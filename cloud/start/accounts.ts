@@ -8,14 +8,14 @@ import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/setting
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
-  // the trial account keeps no records in these tables: what visitors entered before this rule goes
+  // the trial account keeps no records in these tables: deletes what visitors entered before this rule
   for (const { data } of places) if (data.closedToTrial) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')
   if (administrator.id !== FIRST_ADMINISTRATOR.id) await closeKnownPassword(tx)
 }
 
-/** Everybody can read the password of the first administrator in this code: it must not open his account any more. */
+/** Everybody can read the standard password in this code. If the first administrator still has it, it stops working. */
 async function closeKnownPassword(tx: Database) {
   const { id: _id, password } = FIRST_ADMINISTRATOR
   const account = await findOne(tx, ACCOUNTS, { _id })
@@ -35,7 +35,7 @@ async function ensureAccount(
     stored && (await isSecret(password, stored.password)) ? {} : { password: await hashSecret(password), token: [] }
   const otherHolder = (await find(tx, ACCOUNTS, { username })).find((one) => one._id !== id)
   if (otherHolder) {
-    // anybody signs in to the trial account: no user's own account may become it
+    // every visitor can sign in to the trial account: a user's own account must not become the trial account
     const otherWay =
       setting === 'ADMIN' ? `, or ADMIN_ID=${otherHolder._id} to make this account the administrator's` : ''
     throw new Error(`Somebody has registered as ${username}: set another number in ${setting}_USER${otherWay}.`)

@@ -1,10 +1,10 @@
-/** Refuses a write if its user may not write in the table, or sends too much at once. */
+/** Refuses what a user may not write, or too much at once. Vouchers saved by a form don't pass here: see `clerk.ts`. */
 import { lateSaveKeys, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { Refusal, refuseLong } from '#cloud/store/index.ts'
 
-/** Records that a user can add at once: colleagues wait while they are stored. */
+/** Records that a user can add at once: other users wait while the server stores them. */
 const MOST_ADDED = 20_000
 
 export async function refuseUnlessAllowed(policy: Policy, write: Write) {

@@ -44,7 +44,7 @@ const userState = () => ({
   tempData: '' as any,
   /** Records that the next list for picking leaves out. */
   ninIdArr: [] as string[],
-  /** While the user picks records for lines: the page data of their table, and of the lines. */
+  /** While the user picks records for lines: the page data of the table that he picks from, and of the lines. */
   mainTable: '' as any,
   mainDetail: '' as any,
   /** The place in `friendList` of the friend whose remark the user changes. No page sets it yet. */

@@ -12,7 +12,7 @@ import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
 
-/** A record's lines (`detail`), and the records that these name, have columns of their own. */
+/** Left out here: a record's lines (`detail`), and the records that these name, get columns of their own. */
 const RECORDS = ['detail', 'quote', 'productId']
 
 const CREATED: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }

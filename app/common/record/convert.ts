@@ -30,7 +30,7 @@ function showConversion({ tb_options }: PageData, shown: boolean) {
   for (const column of tb_options?.columns ?? []) if (CONVERSION.includes(column.id)) column.hidden = !shown
 }
 
-/** Fills in the last formula for these units, and the last price if the user wants it. False if these have changed. */
+/** Fills in the last formula and, if wished, the last price. False if the user has changed units or formula since. */
 async function fillFromLastTime(line: Doc, changedColumn: string, fa: PageData, ask: Ask) {
   const atRequest = { unit: line.unit, conUnit: line.conUnit, formula: line.formula }
   const isCurrent = () =>

@@ -32,7 +32,7 @@ test('a friend who is hired gets his account in his staff record, and the next c
   }
   expect(newColleagueAt(adopted('周师傅'))).toMatchObject({ name: '周师傅', name_fid: '周师傅!' })
 
-  // this form failed to load, and left the friend's name behind
+  // the form for the friend failed to load, and his name is still in `da`
   adopted('周师傅')
   da.byValue = '周师傅'
   const typed = newColleagueAt('/staff/Edit?id=firm&back=1')

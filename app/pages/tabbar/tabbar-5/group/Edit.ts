@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company. The user's rights in this company count, also while another one is active. */
+/** The form of a company. Its founder can change it; others need the right from their position in it. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {
