@@ -37,7 +37,7 @@ test('a program is found by its name, on Windows also without its ending', () =>
   expect(findProgram('npm', { Path: path, PATHEXT: '.EXE;.CMD' })).toBe(join(folder, 'npm.CMD'))
 })
 
-test('sources have another fingerprint when their contents change, and not when only their times do', () => {
+test('the app is built again when the contents of its sources change, and not when only their times do', () => {
   const sources = join(folder, 'sources')
   const write = (name: string, text: string, time: number) => {
     writeFileSync(join(sources, name), text)

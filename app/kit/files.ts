@@ -81,7 +81,7 @@ export async function openFile(file: Blob, name: string) {
   else saveByBrowser(file, name)
 }
 
-/** Saves a file among the documents of the phone. Returns a function that opens it, but does nothing in a browser. */
+/** Saves a file in the phone's documents or a browser's downloads. On a phone, the returned function opens it. */
 export async function saveFile(file: Blob, folders: string[], name: string): Promise<() => Promise<unknown>> {
   if (system) return (await import('./phone-files.ts')).save(file, folders, name)
   saveByBrowser(file, name)

@@ -19,7 +19,7 @@ export interface LetterSettings {
 
 const SECOND = 1000
 
-/** The user writes to the firm that runs the app, with a complaint or a proposal, for example. He is thanked. */
+/** The user writes a complaint or a proposal to the firm that runs the app. Its administrator reads it here, too. */
 export function letterPage(table: TableData, { addSuffix = '', requiredFields, thanks, firstValues }: LetterSettings) {
   const { columns, tbname } = table.tb_options!
   const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])

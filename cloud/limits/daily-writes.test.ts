@@ -51,7 +51,7 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   for (let at = 0; at < 40; at++) outcomes.push(await writeByProcess(at))
   const count = outcomes.filter((one) => one === outcome).length
   expect(count).toBeGreaterThan(10)
-  // each process adds the user's bytes to the common sum only after every 100 kB: so he can write a little more
+  // each process adds the user's bytes to the common sum only after every 100 kB: so the user can write a little more
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
   processes[0] = { ...processes[0]!, db: { ...db } }
@@ -83,7 +83,7 @@ test('each question whether goods are in use counts as a write, since the server
   expect(await askAsTrialUser('T_Product', 'ShanChu', { matchObj: { gid } })).toEqual({ affectedDocs: 8000 })
 })
 
-test('a user who has written too much has to wait after deletions that are refused', async () => {
+test('after many refused deletions, a user who has written too much has to wait before the next one', async () => {
   const { db, settings, person, foundCompany } = await testServer()
   const boss = await person('boss')
   const gid = await foundCompany(boss, '甲公司')

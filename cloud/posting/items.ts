@@ -1,4 +1,4 @@
-/** Lines with quantities can name items: goods, debts to settle, or delivered pieces to pay. */
+/** Before a voucher is saved or deleted: locks what its lines name, such as goods, debts or delivered pieces to pay. */
 import { hasQuantities, isRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'
@@ -6,7 +6,7 @@ import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Adds goods that the user has typed on a line. Locks all items, and returns them by id; deleted ones are missing. */
+/** Adds goods typed on a line. Colleagues who save the same items wait. Returns items by id, without deleted ones. */
 export async function lockItems(
   tx: Database,
   { itemTable, lineColumns }: Voucher,

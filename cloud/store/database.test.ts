@@ -82,7 +82,7 @@ test.runIf(process.env.DATABASE_URL)(
     })
     await begun
     await ensureCollections(db, collections)
-    // this asks for one index more: the start doesn't wait for it, though it needs the other transaction to end
+    // the start doesn't wait for this new index, which is complete only after the other transaction has ended
     await ensureCollections(db, [{ ...collections[0]!, times: ['begin'] }])
     const isBuilt = sql`select indisvalid as built from pg_index where indexrelid = to_regclass('"T_structure_begin_times"')`
     expect(await db.query(isBuilt)).not.toEqual([{ built: true }])

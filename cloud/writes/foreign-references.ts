@@ -1,4 +1,4 @@
-/** A user who works in several companies may mix up their forms: no record may name something of another one. */
+/** A user who works in several companies may mix up their forms: a record of one can't name what belongs to another. */
 import { titleOf } from '#app/tables.ts'
 import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -11,7 +11,7 @@ import type { Write } from '#cloud/caller/writer.ts'
 export const otherCompaniesOf = (me: Caller, gid: string) =>
   [...me.companies].flatMap(([id, { worksThere }]) => (worksThere && id !== gid ? [id] : []))
 
-/** Refuses records that name something of another company of this user. Each brings its own company's id. */
+/** Refuses ids from the user's other companies. Ids of strangers' companies pass, unless the column blocks deletion. */
 export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {
   const companies = grouped(
     records.filter(({ gid }) => gid),

@@ -1,4 +1,4 @@
-/** Fills the trial company with the books of a small workshop, by the same requests that the app sends. */
+/** Fills the trial company with the books of a small workshop, by the app's requests. Browser tests use them, too. */
 import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc, Filter } from '#model/request.ts'

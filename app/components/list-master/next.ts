@@ -18,7 +18,7 @@ export interface Next {
 const CONFIRM = { name: '确定', command: 'affirm.png' }
 const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 
-/** Returns undefined while no row is chosen, but on the rights of a position always a button: it may have none. */
+/** Returns undefined while no row is chosen. A position may have no rights at all: their page always has a button. */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
   if (list.fa.follow) return addFriends(list)

@@ -12,7 +12,7 @@ import { columnsOf } from '#app/common/record/columns.ts'
 import { like, apartOrTogether, cleanSearchText, wordsIn } from '#app/common/request/search-text.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
-/** A number above 0 finds values that equal it, in all columns; other words find the texts that contain them. */
+/** Numbers above 0 find values that equal them, also in columns for texts; other words find texts that contain them. */
 function condition(typed: string, column: Column) {
   const word = takesNumber(column) ? readNumber(typed) : typed
   return Number(word) > 0 ? Number(word) : like(word)

@@ -7,7 +7,6 @@ import TypeMaster from './type-master.vue'
 
 let reports: unknown[] = []
 
-/** A field of a form, and what the user does there. */
 function formField(type: string, storedValue: unknown) {
   const column = col('field', '数量', type)
   const row = { ind: 0, column, type: fieldOf(type), locked: false, required: false }
