@@ -6,7 +6,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 
 interface Advances {
   words: string
-  /** Sent with the settlement: the advances that the user was told of. The server tells him of any others. */
+  /** The advances that the user was told of. They go with the settlement: the server tells him of any others. */
   seen: Doc
 }
 

@@ -21,7 +21,7 @@ export const emptyList = () => ({
   outOfSight: [] as Doc[],
   keepsTicksInSearch: false,
   shownRequest: undefined as ZuvEvt | undefined,
-  /** The shown rows are those from place `from` up to, but without, `end` of all that the request finds. */
+  /** Of all rows that the request finds, the list shows those from place `from` to the one before `end`. */
   from: 0,
   end: 0,
   total: 1,

@@ -1,9 +1,9 @@
-/** The entries of a menu page: one for each directory right below that of the page, and more for the pages in it. */
+/** The entries of a menu page: one for each subdirectory, and further ones for the subdirectory's pages. */
 import type { MenuEntry } from '#model/table.ts'
 import type { RouteEntry } from '#app/common/route/build.ts'
 import { tableAt } from '#app/tables.ts'
 
-/** Entries below that of a directory, if it has the page. `ListNoEnd` sums open debts, `ListWait` has unpaid work. */
+/** Further entries for a directory that has these pages. `ListNoEnd` sums open debts, `ListWait` has unpaid work. */
 const furtherEntries: [page: string, name: (table: string) => string, address: string, src: string][] = [
   ['Edit', (table) => `添加${table}`, 'Edit?id=', 'static/menu/add.png'],
   ['Edit', (table) => `${table}列表`, 'List?id=', 'static/menu/list.png'],

@@ -25,9 +25,9 @@ import { showTiles } from './tiles.ts'
 type Query = Partial<Datar> & { tbname: string }
 
 interface Mode {
-  /** Returns the request for the rows; nothing if the mode shows them itself, as for menus, or the page does. */
+  /** Returns the request for the rows, or nothing if the mode itself or the page shows them, as in menus. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** The table of the record whose id is in the address: an empty list asks there which company the record is in. */
+  /** The table of the record that the address names. An empty list looks there for the company of the record. */
   tableOfRecord?: (list: List) => string | undefined
   insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */

@@ -47,7 +47,7 @@ export function addUrl(list: List, option = 'id') {
   openForm(list, sign ? `addId=${id}&back=2&sign=1` : `${option}=${id}&back=1`)
 }
 
-/** Opens a module from its tile. If a company has just taken the user on, its tiles come first, and he taps again. */
+/** Opens a module from its tile. If a company has just taken the user on, the tap only shows the company's tiles. */
 export async function toUrl({ fa, $href }: List, url: string) {
   if (!da.groups.length) {
     await reloadCompanies(true).catch(() => {})
@@ -59,7 +59,7 @@ export async function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/** Hands records to the page that waits for them. A page that was still opening would cover it, and is stopped. */
+/** Hands records to the page that waits for them. Stops any other page that is still opening. */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
   cancelOpening()
   handBack(list, picked, event)
@@ -72,7 +72,7 @@ const handBack = (list: List, picked: Doc | Doc[], event = 'selectData') =>
     return navigateBack(1)
   })
 
-/** Hands one record to the page that waits for it, but no article that is out of stock and to be sold. */
+/** Hands one record to the page that waits for it. An article for sale is refused if it is out of stock. */
 export async function pickOne(list: List, row: Doc) {
   cancelOpening()
   if (da.mainDetail?.symbols === '-' && (await stillLacks(list.fa, row, () => mostOf(row) <= 0)))
@@ -107,7 +107,7 @@ export async function setListArr(list: List) {
   da.tempData = ''
 }
 
-/** Offers the right to open modules from the workbench, if it is missing. Returns false if the user goes back. */
+/** If a position can't open modules from the workbench, offers that right. Returns false if the user goes back. */
 async function confirmModuleAccess(rows: MatrixRow[]): Promise<boolean> {
   const tables = rows.filter((row) => !opensTiles(row))
   const addableTable = tables.find(({ permission }) => permission.add)

@@ -18,7 +18,7 @@ export interface Next {
 const CONFIRM = { name: '确定', command: 'affirm.png' }
 const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 
-/** Returns undefined while no row is chosen. A position may have no rights at all: their page always has a button. */
+/** Returns undefined while no row is chosen. The rights of a position can be confirmed even if none is ticked. */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
   if (list.fa.follow) return addFriends(list)
@@ -39,7 +39,7 @@ function commandFor({ fa }: List): Omit<Next, 'note'> {
   const saveTools = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
-  // if the page has several, `save` is the main one
+  // of several such tools the one with the command `save` is the main one
   const mainTool = saveTools.length === 1 ? saveTools[0] : saveTools.find(({ comm }) => comm === 'save')
   return mainTool ? { name: mainTool.cnName, command: mainTool.comm } : OPEN_TOOLS
 }

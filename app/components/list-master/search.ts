@@ -21,8 +21,8 @@ function condition(typed: string, column: Column) {
 const mayBeRecordNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
 
 /**
- * The first word searches the first column, the second word the second one, or the first column has the whole text.
- * A mobile number searches only the columns for phones, if there are any; the number of a record also its own column.
+ * The first word searches the first column, the second word the second. The whole text also searches the first column.
+ * A mobile number searches only phone columns, if there are any. A record number also searches the column for these.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const [first] = columns

@@ -15,7 +15,7 @@ function tick(list: List, row: Doc) {
   setIcon(list, 'checkbox')
 }
 
-/** Begins a new choice: ticks of an earlier one must not be deleted or settled with it. */
+/** Ticks a row. If this begins a new choice, the ticks of an earlier one are removed first. */
 export function tickAnew(list: List, row: Doc) {
   if (!isTicking(list.fa)) for (const one of tickedRows(list)) one.check = '0'
   tick(list, row)

@@ -58,7 +58,7 @@ export function fromTable(text: string): string[][] {
   return rows
 }
 
-/** Turns the texts of an imported file, by column title, into values. No sheet offers the import yet. */
+/** Turns the texts of an imported file into values. No sheet offers the import yet. */
 export const imported = (rows: Record<string, unknown>[], columns: Column[]) =>
   rows.map((row) =>
     Object.fromEntries(

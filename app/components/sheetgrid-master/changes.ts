@@ -22,7 +22,7 @@ export interface Change {
   step?: Step
 }
 
-/** Without a line, checks that ask the server let a value pass until the save. Names of records are refused. */
+/** Without a line, values that the server must check pass until the save. Names of records are refused. */
 const acceptedForNow = passed('')
 
 /** If the new value is refused, puts the old one back and returns the reason; otherwise returns an empty text. */
@@ -56,14 +56,14 @@ export async function dataSet(sheet: Sheet, { row, x, value, old, selectId, step
 
 const FIELDS_OF_DUE_AMOUNT = ['amount', 'discount']
 
-/** As on the form, what is due follows the discount, and the amount where the user can type it. */
+/** Computes the amount due after a change of the amount or the discount, as the form does. */
 function updateDueAmount(sheet: Sheet, row: Cells, step?: Step) {
   const columns = sheet.grid!.options.columns.map(({ id }) => id)
   const { dueAmount } = amountsOf(recordOf(sheet, row), { columns })
   if (dueAmount !== undefined) writeCells(sheet, row, { dueAmount }, step)
 }
 
-/** A combo box that searches its own table offers all rows of the sheet. Only stored column settings can have one. */
+/** A combo box that searches its own table offers all rows of the sheet. Only stored settings have such a box. */
 function offerUnsavedRows({ grid }: Sheet, column: Column) {
   const { columns, data } = grid!.options
   const [field] = Object.keys(column.datar?.matchObj ?? {})

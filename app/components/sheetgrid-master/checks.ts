@@ -19,12 +19,12 @@ import type { Step } from './history.ts'
 import { delaySaving, isCellChanged, writeCells, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
-/** Checks a cell, or before the save the row `y1`. Also writes codes such as AA01 if column settings ask for it. */
+/** Checks a cell or, before the save, a whole row. Writes codes such as AA01 if column settings ask for them. */
 export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promise<CheckResult> {
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
-  // the save passes all rows from `y1` on: so of two rows with the same value only the later one is refused
+  // the save compares a row only with those above: of two rows with the same value the later one is refused
   const values = (x: number) =>
     (y1 === y2 ? data : data.slice(0, y1 + 1))
       .map((one) => one[x])
@@ -52,7 +52,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
     if (designerChecks.some((call) => call.includes('isCalculate(str'))) return passed('处理计算公式', '')
     for (const call of [...checksFor(row, x, column), ...designerChecks.flatMap(parseCheck)]) {
       const parameters = defaultsFor({ fa: sheet.fa, myCol: recordOf(sheet, row) }, x)
-      // few checks need the values of the whole column, and collecting them takes long
+      // collects a column's values only for a check that reads them: collecting takes long
       const answer = await callByName(call, Object.defineProperty(parameters, 'findArray', { get: () => values(x) }))
       const piece = ` ${x}.${column.title} ${answer?.msg ?? ''}；`
       if (answer?.result !== false) successes += piece
@@ -102,7 +102,7 @@ const codeRequest = ({ fa }: Sheet, { id }: Column): Datar => ({
   M_action: 'ChaXun',
 })
 
-/** By its settings a column can hold codes, which the app makes from the text of another column. */
+/** A column for codes such as AA01, which the app makes from the text of another column. */
 interface CodeColumn {
   x: number
   from: number

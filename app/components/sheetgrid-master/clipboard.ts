@@ -27,7 +27,7 @@ export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   event.preventDefault()
   if (event.type === 'paste') return void paste(sheet, event.clipboardData?.getData('text/plain') ?? '')
   const isCut = event.type === 'cut'
-  // the browser takes a text only in this event, but some rows are still to be loaded: `copy` writes the text later
+  // some rows are still to be loaded, and this event can't wait: `copy` writes the text to the clipboard later
   if (lacksRows(sheet)) return void copy(sheet).then((isCopied) => isCopied && isCut && clear(sheet))
   event.clipboardData?.setData('text/plain', copyCells(sheet))
   if (isCut) clear(sheet)
@@ -112,7 +112,7 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** Whether the user copied these cells here, with hidden columns, and has changed them in another program. */
+/** Whether these cells were copied here and changed in another program: the texts of hidden columns show it. */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy
@@ -167,13 +167,13 @@ async function pasteCell(sheet: Sheet, { row, x, text, source }: Pasted, step: S
   // a copied row includes cells that can't be filled: the user needs no message about them
   if (column.readOnly) return text && !source ? `${column.title}：不能填写` : ''
   const isSameColumn = source?.column === column
-  // for example, a pasted name must not replace contact persons: their telephone numbers would be lost
+  // a pasted name must not replace contact persons, for example: their telephone numbers would be lost
   const isProtected = oldText !== '' && !canBeTyped(column)
   const value = isSameColumn ? deepCopy(source!.row[x]) : isProtected ? undefined : valueOf(text, column)
   const reference = isSameColumn ? source!.row[columns.findIndex(({ id }) => id === referenceOf(column))] : ''
   const reason = value === undefined ? '请重新输入' : await setCell(sheet, row, x, value, step, reference || '')
   if (!reason || !text) return ''
-  // the reason begins with the column, which is named here already
+  // cuts the column's title off the reason: the message has it already
   const [why = ''] = reason.split(`.${column.title} `).slice(1)
   return `第${grid!.yOf(row) + 1}行 ${column.title}：${shorten(text)}${why && `（${why.replace(/；$/, '')}）`}`
 }

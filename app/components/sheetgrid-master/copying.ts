@@ -18,7 +18,7 @@ export function copyCells({ block, grid }: Sheet) {
   const { columns } = grid!.options
   const rows = grid!.rows(y1, y2)
   const text = asTable(textsOf(rows, columns, x1, x2))
-  // whole rows: the id of a customer may stand outside the selected columns
+  // keeps whole rows: the id of a customer may stand outside the selected columns
   lastCopy = { text, columns: columns.slice(x1, x2 + 1), rows: rows.map((row) => deepCopy(row)) }
   return text
 }

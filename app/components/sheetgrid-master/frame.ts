@@ -110,7 +110,7 @@ export class Frame {
     return Math.max(Math.floor(this.height / ROW), 1)
   }
 
-  /** More rows are loaded when little is left. Infinity while another page covers the sheet. */
+  /** How many screens of rows are still below. Infinity while another page covers the sheet. */
   screensBelow() {
     const height = Math.max(this.holder.clientHeight - HEAD, 0)
     return height ? (this.lines.height - this.holder.scrollTop - height) / height : Infinity

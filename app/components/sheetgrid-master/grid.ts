@@ -147,7 +147,7 @@ export class Grid {
     // the user sees the rows that he adds during a search
     for (const row of rows) if (isBlank(row)) this.foundRows.add(row)
     this.keepEmptyRow()
-    // a number that is cut off misleads, a name doesn't
+    // widens columns only for numbers: a number that is cut off misleads, a name doesn't
     if (inserts) this.fit(rows, true)
     this.applySearch()
     if (inserts) this.options.inserted(at, rows.length)

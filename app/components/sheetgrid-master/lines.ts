@@ -41,7 +41,7 @@ let sheets = 0
 export class Lines {
   private readonly name = `sheet-${++sheets}`
   private readonly body: HTMLElement
-  /** One element keeps the first halves of all rows in sight: one for each row would slow a phone down. */
+  /** The first halves of all rows share one element that stays in sight: one for each row would slow a phone down. */
   private readonly allHalves: Halves
   private readonly emptyNote: HTMLElement
   private titles: ShownColumn[] = []
@@ -80,7 +80,7 @@ export class Lines {
     if (rows) for (const row of rows) this.changedRows.add(row)
     else {
       this.mustRedrawAll = true
-      // at once, so that the sheet can scroll to a new row
+      // sets the height at once, so that the sheet can scroll to a new row
       this.body.style.height = `${this.height}px`
       this.emptyNote.hidden = this.height > 0
       this.emptyNote.textContent = this.placeholder()

@@ -40,7 +40,7 @@ const toItem = (entry: unknown): Item => {
   return { ...more, value: String(value), text: String(text), id }
 }
 
-/** As on the form, combo boxes that search another table get its fields, a hint, and the page that adds a record. */
+/** Gives combo boxes that search another table the fields of that table, a hint, and the page that adds a record. */
 export function prepareLookups(fa: PageData) {
   const columns = fa.tb_options!.columns.filter((column) => isComboBox(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
@@ -106,7 +106,7 @@ export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () 
       for (const name of some) {
         const key = keyOf(fa, column, name)
         const answer = found.then((rows) => idIfUnique(rows.filter(({ value }) => value === name)))
-        // a cell that is refused for another reason never waits for this answer
+        // prevents an unhandled error if the cells are refused before they need this answer
         answer.catch(() => {})
         nameSearches.set(key, answer)
         keptKeys.push(key)

@@ -163,7 +163,7 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   sheet.history.undone.length = 0
   grid!.replaceAll([...rows, ...unsaved])
   grid!.frame.toTop()
-  // a search under way has lost all other rows, and loads them again
+  // a search under way loads its rows again, since sorting has removed them
   if (sheet.searchResult) sheet.searchResult.isLoad = 'more'
   loadmore(sheet, 'bottom')
 }

@@ -50,7 +50,7 @@ export function showValue(sheet: Sheet) {
   if (y2 > end) return select(sheet, { x: x1, y: Math.min(y1, end) }, { x: x2, y: end })
   const row = data[y1]!
   const x = sheet.ex === '' ? -1 : sheet.ex
-  // after sorting or deleting another row may stand at the same address
+  // another row may stand at the same address after the user has sorted or deleted rows
   if (sheet.shown?.row !== row || sheet.shown.x !== x) {
     sheet.shown = markRaw({ row, x })
     sheet.barKey++
@@ -119,7 +119,7 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false
   goTo(sheet, { x: right ?? stops[0] ?? ex, y })
-  // rows below are loaded now: while the user types, the sheet loads nothing
+  // loads the rows below now, since the sheet loads nothing while the user types
   loadmore(sheet, 'bottom')
   return true
 }

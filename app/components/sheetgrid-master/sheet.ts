@@ -17,7 +17,7 @@ import type { Step } from './history.ts'
 /** By this function a page computes cells from others after a change. Saving waits for the returned promise. */
 export type Calculate = (left: number, top: number, right: number, bottom: number, grid: Grid) => unknown
 
-/** A cell by its row itself, since sorting may move it to another place. */
+/** A cell. It holds the row and not the row's number, which sorting may change. */
 export interface Place {
   row: Cells
   x: number
@@ -153,7 +153,7 @@ export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(()
 
 export const referenceOf = ({ id }: Column) => `${id}_fid`
 
-/** Writes the id of the record that a cell names, into a column of its own, which is added with the first id. */
+/** Writes the id of the record that a cell names into a column for such ids. The first id adds this column. */
 export function writeReference(
   sheet: Sheet,
   row: Cells,
