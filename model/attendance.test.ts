@@ -32,7 +32,7 @@ const march = monthOf(chinaTime(2026, 3, 17, 11))
 const lineOf = (shifts: Doc[], punches: string) =>
   attendanceLine({ _id: 's', name: '韩梅' }, punches ? punches.split(', ').map(punch) : [], shifts, march)
 
-/** Each row ends with minutes late, minutes early, missed shifts; days with a punch, a whole shift, only good ones. */
+/** Each row ends with minutes late and early, missed shifts; days with a punch, a whole shift, only good shifts. */
 test.each<[string, Doc[], string, [number, number, number, number | '', number | '', number | ''] | undefined]>([
   ['both shifts in time', both, '2 7:55, 2 12:02, 2 13:58, 2 18:01', [0, 0, 0, 1, 1, 1]],
   ['the latest first, as they are stored', both, '2 18:01, 2 13:58, 2 12:02, 2 7:55', [0, 0, 0, 1, 1, 1]],

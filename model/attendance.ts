@@ -29,11 +29,11 @@ export interface Entry {
   earlyMinute: number
   /** Always 0: a user enters on the line of the month how often the worker was away on business. */
   vacation: number
-  /** 1 if he has punched neither in nor out. `bubbDays`: 1 with at least one punch; `validDays`: with both. */
+  /** `lackDuty` is 1 without any punch, `bubbDays` with at least one, `validDays` if he punched in and out. */
   lackDuty: number
   bubbDays: number
   validDays: number
-  /** 1 with both, if the worker neither came late nor left early. */
+  /** 1 if he punched in on time, and did not punch out too early. */
   goodDays: number
   name: string
 }
@@ -41,7 +41,7 @@ export interface Entry {
 /** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
-  // punches from the days around the period may begin or end its night shifts; one at its exact start does not count
+  // punches on the days around the period may belong to its night shifts; a punch exactly at its start is left out
   const days = [
     ...punchesByDay(
       punches.filter((time) => time !== period.start),
@@ -69,7 +69,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** The days with a punch on a line of the sheet. A line on which a user has typed only their number names none. */
+/** The days with a punch on a line of the sheet. If a user has typed only the number of days, there are none. */
 export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
   const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))

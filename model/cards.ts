@@ -5,6 +5,6 @@ export const TITLE = 1
 export const FIRST_LINE = 4
 export const isOnNestedCard = (place: number) => place !== 2 && place !== 3 && place < 8
 
-/** The column that shows records of another table as cards. The first of the `types` that the table has counts. */
+/** Finds the column that shows records of another table as cards: it tries the `types` one after the other. */
 export const cardColumn = (columns: Column[], ...types: string[]): Column | undefined =>
   types.map((type) => columns.find((column) => column.type === type)).find(Boolean)

@@ -41,7 +41,7 @@ export const shownAs = ({ contentType, content }: LogItem): ContentType =>
 export const previewOf = (item: LogItem) =>
   (item.fault ? '未发送：' : '') + (kindsByNumber.get(shownAs(item))?.preview(String(item.content ?? '')) ?? '')
 
-/** The files of messages must lie on this server: the owner of another one would learn who opens them, and when. */
+/** The files of messages must lie on this server: the owner of another server would learn who opens them. */
 export const isMessage = (contentType: unknown, content: string): contentType is ContentType => {
   const kind = kindsByNumber.get(contentType)
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))
@@ -89,9 +89,9 @@ export interface Outgoing {
 
 export interface Sent {
   item: LogItem
-  /** The server's time of this change. The notice of it comes with the same time, so the phone knows it as its own. */
+  /** The server's time of this change, by which the phone recognises the notice of its own change. */
   at: number
-  /** When the message before it was stored: so the phone sees if it lacks one. Missing for a repeated request. */
+  /** The time of the previous message, by which the phone notices a gap. Not set for a repeated request. */
   follows?: number
 }
 

@@ -21,7 +21,7 @@ const tokens: Record<string, [separator: string, write: (parts: Parts) => string
   ss: [':', ({ second }) => two(second)],
 }
 
-/** Columns can name this function as a check. Without a time it writes the present one. `tokens` has the separators. */
+/** Columns can name this function as a check. It takes the separators from `tokens`, not from the pattern. */
 export function formatDate(time?: unknown, pattern?: string): CheckResult<string> {
   const isMissing = time === undefined || time === null || time === ''
   const parts = chinaParts(isMissing ? now() : timeOf(time))
@@ -46,7 +46,7 @@ export function timeOf(value: unknown): number {
   const text = String(value).trim()
   if (/^\d{11,}$/.test(text)) return Number(text)
   if (WITH_ZONE.test(text)) return Date.parse(text)
-  // as browsers do, except that they would take 30 February for 2 March
+  // browsers also read these as UTC, but take 30 February for 2 March
   if (ISO_DAY.test(text)) return isDay(...(text.split('-').map(Number) as [number])) ? Date.parse(text) : NaN
   const [, year, month, day, hour, minute, second] = (WRITTEN.exec(text) ?? []).map((part) => Number(part ?? 0))
   if (!year || !isDay(year, month!, day!) || hour! > 24 || minute! > 59 || second! > 59) return NaN

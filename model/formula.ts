@@ -98,7 +98,7 @@ function compute(text: string): number | undefined {
     const value = sum()
     return at === text.length ? value : undefined
   } catch {
-    // a mistake in the text, or more brackets within brackets than the stack holds
+    // the text has a mistake, or too many brackets within brackets
     return undefined
   }
 }

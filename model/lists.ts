@@ -30,7 +30,7 @@ export function mergeList(column: Column, field: string, { before, mine, theirs 
 
 const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
-/** An element that replaces another takes its place: the first contact person is the one whose name is printed. */
+/** An element that replaces another gets the same place, since only the first contact person is printed. */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
   const elements = new Map<string, unknown>()
   const textsOf = (list: unknown[]) =>
@@ -44,7 +44,7 @@ export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]
 
 function mergeTexts(before: string[], mine: string[], theirs: string[]): string[] {
   const [deletedByMe, deletedByThem] = [without(before, mine), without(before, theirs)]
-  // if both users have deleted one of two equal elements, or a phone sends its deletion twice, the other one stays
+  // if both users delete one of two equal elements, or a phone sends its deletion twice, one element stays
   const isDeletedOnlyByThem = finderIn(without(deletedByThem, deletedByMe))
   const added = without(without(theirs, before), without(mine, before))
   const unplaced = new Set(added)

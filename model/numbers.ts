@@ -1,4 +1,4 @@
-/** The numbers of records. A new form asks the server for the next free one, which may still change when it is saved. */
+/** The numbers of records. A new form asks the server for the next free one, which may still change on saving. */
 import { generators } from './check/generators.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'

@@ -6,7 +6,7 @@ import type { Doc, Filter } from './request.ts'
 /** The field with what is to be paid: the money of a debt, or the pieces of a delivery that a worker has made. */
 export type Due = 'dueAmount' | 'quantity'
 
-/** A payment stores in `rest` what is left to pay. Unpaid records lack it, and some that were paid long ago. */
+/** A payment stores in `rest` what is left to pay. Unpaid records, and some paid long ago, have no `rest`. */
 export const isPartlyPaid = ({ rest }: Doc) => toNumber(rest) !== 0
 
 export const isOpen = (record: Doc) => !isUsed(record) || isPartlyPaid(record)

@@ -53,7 +53,7 @@ const isShort = (last: number, next: number, off: number[]) =>
 
 const LONGEST_WEEKEND = 3
 
-/** The days on which more workers came than this part of those on the fullest day. `people` has the days of each. */
+/** The days with more workers than the fullest day times `part`. `people` has the days of each worker. */
 export function openDays(people: number[][], part: number): number[] {
   const heads = new Map<number, number>()
   for (const day of people.flat()) heads.set(day, (heads.get(day) ?? 0) + 1)

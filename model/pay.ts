@@ -5,7 +5,7 @@ import { paidDays, hasLeft, MONTH } from './pay-days.ts'
 import type { Doc } from './request.ts'
 
 const COMMISSION = '业务抽成'
-/** Piece work is paid a quarter of what the goods are sold for: four times all piece work is about what was sold. */
+/** Sales are about four times the pay for all piece work, which is a quarter of the price of the goods. */
 const COMMISSION_FACTOR = 4
 
 export interface PayRule {
@@ -28,7 +28,7 @@ export interface Earned {
   period: Period
   /** The worker's line of the attendance sheet: undefined if the sheet has none, false if there is no sheet. */
   attendance?: Doc | false
-  /** The last day with a punch before the period, at most a year earlier, and the first one in the month after it. */
+  /** The last day with a punch in the year before the period. `seenAfter` is the first in the month after. */
   seenBefore?: number
   seenAfter?: number
   /** Days on which the firm was closed, or he was on leave. */

@@ -32,7 +32,7 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
-/** Whether a voucher's line names this record: goods that it moves, or a debt or pieces that it pays. */
+/** Whether a voucher's line names this record: to move the goods, or to pay the debt or the pieces. */
 export const isUsed = ({ used }: Doc) => String(used) === '1'
 
 /** The sum of a record that can be settled or paid. Goods and people have none. */
@@ -44,7 +44,7 @@ export function whichRecord({ inNumber, outNumber, names, name, productId }: Doc
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** The field with the id of the customer or supplier. A receipt or payment settles only debts with the same one. */
+/** The field with the id of the customer or supplier. A receipt or payment can't settle the debts of others. */
 export function partnerField([partner]: Column[], [debtPartner]: Column[] = []): string | undefined {
   return partner?.selTbname && partner.id === debtPartner?.id && partner.selTbname === debtPartner.selTbname
     ? `${partner.id}_fid`
@@ -55,7 +55,7 @@ export function partnerField([partner]: Column[], [debtPartner]: Column[] = []):
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 
-/** Sent with a line: the sum of its record as the user saw it. If it has changed, the server refuses to settle it. */
+/** Sent with a line: the sum of its record as the user saw it. If the sum has changed, the server refuses the save. */
 export const SEEN_KEY = 'seen_amount'
 
 /** Sent with a line: what was left to pay of its record, if a part was paid already. */

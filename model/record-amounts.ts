@@ -23,7 +23,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
   if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // the price follows the amount that is paid of a debt; an emptied amount comes back when the user leaves the field
+  // the amount paid of a debt is also the line's price, from which an emptied amount is filled in again
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))

@@ -47,7 +47,7 @@ export interface Datar {
   page?: number
   pageSize?: number
   saveKey?: string
-  /** Saves nothing, but asks for the lost answer to the save with this `saveKey`: 410 if the server has stored none. */
+  /** Saves nothing, but asks for the lost answer to the save with this `saveKey`. 410 means that there is none. */
   asks?: boolean
 }
 
@@ -93,7 +93,7 @@ export const RECORD_KEY = 'form_key'
 
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
-/** Sent with a record: keys of its saves whose answers came late. They let a user who may only add correct it. */
+/** Sent with a record: keys of saves answered late. With them a user who may only add can correct the record. */
 export const CORRECTS_KEY = 'form_corrects'
 
 export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>

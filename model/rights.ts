@@ -42,7 +42,7 @@ export function positionOpens(member: Member, tbname: string): boolean {
 export const decidersOf = ({ rights, mainID }: Pick<TableData, 'rights' | 'mainID'>): Deciders =>
   rights ?? (mainID === 'uid' ? 'owner' : 'position')
 
-/** Whether a boss can tick rights for the table. He also can for menus, which have neither `tbname` nor columns. */
+/** Whether a boss can tick rights for this table or menu. A menu has neither `tbname` nor columns. */
 export const isInMatrix = (data: TableData) =>
   decidersOf(data) === 'position' && Boolean(data.tb_options && (data.tbname || !data.tb_options.columns.length))
 

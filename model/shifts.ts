@@ -15,7 +15,7 @@ export interface Windows {
   down: [number, number]
 }
 
-/** Seconds. If a shift does not say when its punches count, they count for this time before and after its two times. */
+/** Seconds. If a shift does not say when its punches count, they count this long before and after its start and end. */
 const AROUND = 7200
 
 export function windowsOf(shift: Doc): Windows {

@@ -4,7 +4,7 @@ import type { Doc } from './request.ts'
 export const SIGNED_IN = 0
 export const REFUSED = 1
 export const WRONG_CODE = 2
-/** The number belongs to a closed account. The user can have it back, or sends `anew` to get a new one. */
+/** The number belongs to a closed account. The user restores that, or sends `anew` for a new account. */
 export const CAN_BE_RESTORED = 3
 export const RESTORABLE = '该手机号有一个已注销的账号，30天内可以恢复，账号里的组织和记录也会一起回来。'
 
@@ -24,7 +24,7 @@ export interface AccountReply {
 /** Sent with a change of the account: the `proof` from an earlier answer. */
 export const PROOF_KEY = 'phone_proof'
 
-/** Sent when a user takes back a closed account: the id of the newer one with his number. The server closes that. */
+/** Sent when a user takes back a closed account: the id of his newer account, which the server then closes. */
 export const REPLACES_KEY = 'replaces'
 
 export const PASSWORD_IS_FIXED = '管理员的密码由服务器设置决定'

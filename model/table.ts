@@ -135,7 +135,7 @@ export interface TableData extends PageSettings {
   /** Empty for menus. */
   tbname: string
   tb_options?: TableOptions
-  /** The rows belong to a company ("gid", also if missing) or to a user ("uid"). */
+  /** The rows belong to a company ("gid", the default) or to a user ("uid"). */
   mainID?: 'gid' | 'uid'
   /** Lists show the companies in which the user works or, while he picks one, all accounts. */
   rowsOf?: 'companies' | 'accounts'
@@ -196,7 +196,7 @@ export interface TableData extends PageSettings {
   withoutPartner?: boolean
   /** The field of a pay run with its month. A user who would pay people for the same month twice is asked first. */
   payMonthField?: string
-  /** A save also moves the company's balance, if the column `supplier` has a `datar`: none has one yet. */
+  /** A save also moves the company's balance if the column `supplier` has a `datar`. No table has that. */
   movesCash?: boolean
   /** The rights with which a page opens, until it knows those of the user. */
   permission?: Rights

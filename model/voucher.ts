@@ -32,7 +32,7 @@ export const removedFrom = (record: Doc): unknown[] => (Array.isArray(record[REM
 
 export const linesOf = (record: Doc): Doc[] => (Array.isArray(record.detail) ? record.detail : [])
 
-/** New records and lines get keys: by these the server knows them if they come twice. */
+/** New records and lines get keys, by which the server notices if they come twice. */
 export function prepareSave(record: Doc, newKey: () => string): Save {
   const referred = linesOf(record).flatMap(({ productId }) => (isRecord(productId) ? productId : []))
   for (const one of [record, ...linesOf(record), ...referred]) if (!one._id) one[RECORD_KEY] ||= newKey()

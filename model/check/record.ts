@@ -68,7 +68,7 @@ export interface Check<Names extends readonly (keyof CheckParameters)[] = any, A
   param: Names
   paramCnName?: Partial<Record<keyof CheckParameters, string>>
   fills?: 'always' | 'ifEmpty'
-  /** Returns a value of the form, such as the customer. When the user changes it, he gets a new number. */
+  /** A value of the form, such as the customer. When the user changes it, the record gets a new number. */
   remadeOnChangeOf?(given: Pick<CheckParameters, Names[number]>): unknown
   /** Returns a `CheckResult`. Its `data` goes into the field if the function fills one. */
   run(given: Pick<CheckParameters, Names[number]>, app: Surroundings): Answer
