@@ -17,7 +17,7 @@ export const fileLoads = (): Plugin => ({
   config: () => ({
     build: {
       modulePreload: {
-        // Vite names no file if the imported one needs no others, but `loadFiles` has to fetch that one, too
+        // for a file that needs no others Vite lists nothing, but `loadFiles` has to fetch the file itself
         resolveDependencies: (file, needed, { hostType }) => (hostType === 'js' && !needed.length ? [file] : needed),
       },
     },

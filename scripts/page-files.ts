@@ -4,7 +4,7 @@ import type { Plugin } from 'vite'
 
 const NAME = 'virtual:page-files'
 
-/** Not pages: `data.ts`, and helpers and tests, which have a second dot in their names. */
+/** `data.ts` is no page, nor are helpers and tests: their names have a second dot. */
 const isPage = (file: string) => /^pages\/.*\/[^/.]+\.(ts|vue)$/.test(file) && !file.endsWith('/data.ts')
 
 export function pageFiles(): Plugin {

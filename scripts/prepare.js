@@ -11,7 +11,7 @@ if (!isNewEnough(process.versions.node)) {
 }
 
 const wanted = process.argv.slice(2)
-// through a shell, without which Windows does not find npm
+// uses a shell: otherwise Windows does not find npm
 const run = (command, env) => execSync(command, { stdio: 'inherit', env: { ...process.env, ...env } })
 const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 
@@ -26,7 +26,7 @@ function packages(folder = '.') {
   writeFileSync(mark, lock)
 }
 
-/** A server may be running from the last build: the new one takes its place at once, when it is complete. */
+/** Replaces the old build only when the new one is complete: a server may be running from the old one. */
 function build() {
   const sources = ['app', 'cloud', 'model', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
   const currentSources = fingerprint(sources)

@@ -16,7 +16,7 @@ export interface Bench {
   isEmbedded: boolean
   db: Database
   settings: Settings
-  /** Returns the token of a new user: the trial account may store too little for a benchmark. */
+  /** Returns the token of a new user, who may store more than the trial account. */
   signIn: (uid: string) => Promise<string>
   /** Starts a server, returns its port. `change` may add routes first; `watched` is `db`, wrapped to note queries. */
   listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>

@@ -106,7 +106,7 @@ export async function loadsOf(devtools: CDPSession) {
   return loaded
 }
 
-/** Returns a function that says how long the page has worked since. Other work of this machine does not count. */
+/** Returns a function that says how long the page has worked since this call. Other programs do not count. */
 async function workOf(devtools: CDPSession) {
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   const totalWork = async () => {

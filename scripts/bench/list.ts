@@ -38,7 +38,7 @@ function watchFirstCards() {
     return reply
   }
   const frame = () => {
-    // what is there when a frame begins is on the screen when it has ended
+    // cards that exist when a frame begins are on the screen when it ends
     if (document.querySelector('.record-card')) setTimeout(() => (first.drawn = performance.now()))
     else requestAnimationFrame(frame)
   }

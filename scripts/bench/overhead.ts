@@ -1,4 +1,4 @@
-/** How long a request takes, beside its SQL statement alone: the rest is sign-in, rights and request format. */
+/** Compares a request's time with that of its SQL alone: sign-in, rights and request format take the rest. */
 import { OPEN } from '#model/open-records.ts'
 import type { Datar } from '#model/request.ts'
 import { openSession } from '#cloud/account/session.ts'

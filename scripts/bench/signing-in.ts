@@ -56,7 +56,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
     body: { action: 'login', params: { username, password } },
     every: 2000,
   }
-  // after a costly search the server lets other users go first for a while: this user searches once a second only
+  // this user searches only once a second: after a costly search the server lets others go first for a while
   const search = { ...sales.matchObj, supplier: { $regex: '客户 99' } }
   const atWork = { port, token, body: { ...sales, M_action: 'ChaXunCount', matchObj: search }, every: 1000 }
   for (const [what, work] of Object.entries(meanwhile)) {

@@ -49,6 +49,6 @@ await onBothDatabases(async ({ name: place, db, settings, signIn, listen }) => {
   clearInterval(watch)
   console.log(`${place}a hundred unread answers: ${((most - before) / MB).toFixed(0)} MB; others wait ${ms(wait)}`)
   for (const socket of sockets) socket.destroy()
-  // the server answers this one last: then none of the others is still at work
+  // waits for the requests above, since the server answers this one last
   await send(asker, 'ZSGC', { ...sales, M_action: 'ChaXun', pageSize: 1 })
 })

@@ -58,7 +58,7 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
   }
 }
 
-/** The `productId` of each record is the id of one of the first 500, which belongs to the same company. */
+/** The `productId` of each record names one of the first 500 records, one of the same company. */
 async function fill(db: Database, size: number) {
   await ensureCollections(db, [{ name: 'T_outProduct', keys: [], listsOpen: true }])
   const step = 50_000

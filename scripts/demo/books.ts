@@ -110,7 +110,7 @@ export class Books {
     return record
   }
 
-  /** Finds the record of the same name or person with which each new company starts: the row then changes it. */
+  /** Each new company starts with some records. Finds the one that this row changes, by its name or person. */
   private startRecord(row: Row, tbname: string) {
     const { defaultData, tb_options } = placeOf(tbname)!.data
     const name = tb_options!.columns[0]!.id

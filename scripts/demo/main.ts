@@ -49,7 +49,7 @@ async function fill() {
   await write(books, [...privateSheetsOfBoss(people), ...aboutApp()])
   await write(books, privateSheetsOfTrial(people), trial)
   for (const item of unreadMessagesFrom(boss.user)) await boss.call('sendChat', { receiver: trial.user._id, item })
-  // the company gets its name last: by the name, the check above knows that the books are complete
+  // names the company last, because the check above takes the name as a sign of complete books
   await change(boss, 'T_group', demoGroupId, { groupname })
   console.log(`The trial company has its books. Sign in at ${address} as ${demo.username}, password ${demo.password}.`)
 }

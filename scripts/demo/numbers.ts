@@ -1,4 +1,4 @@
-/** Makes numbers as the server does, but for the month of the record's own date. The keys are the columns' checks. */
+/** Numbers records as the server does, but by the months of their own dates. Columns name these rules in `funs`. */
 import type { Doc } from '#model/request.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'

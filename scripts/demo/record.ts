@@ -39,7 +39,7 @@ export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
   const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  // the line has the whole record, as on a form: the server compares the sum that the user has seen with the stored one
+  // the line gets the whole record and not just its id, as on a form: the server compares its sum with the stored one
   const named = source && { productId: source }
   return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }

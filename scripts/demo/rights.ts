@@ -1,7 +1,7 @@
 import type { Rights } from '#model/table.ts'
 import { places } from '#app/tables.ts'
 
-/** `{ 'look add': '请假 报销' }` lets a position add to these tables. It also sees others, if not `closedWithoutRight`. */
+/** `{ 'look add': '请假 报销' }` lets a position add to these tables, and see others that are not `closedWithoutRight`. */
 export function rights(tablesByRights: Record<string, string>) {
   const rightsByTable = new Map(
     Object.entries(tablesByRights).flatMap(([allowed, names]) => names.split(' ').map((name) => [name, allowed])),

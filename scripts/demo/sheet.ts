@@ -2,7 +2,7 @@
 import type { Doc } from '#model/request.ts'
 
 export type Row = Doc & {
-  /** The name by which other rows refer to this one; without it they use its first column. */
+  /** Other rows refer to this row by its `key`, or by its first column if it has no `key`. */
   key?: string
   detail?: Row[]
 }

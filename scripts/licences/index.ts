@@ -10,7 +10,7 @@ const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
 
 const usedPackages = new Set(DRAWN_FROM)
 
-/** Also runs for the workers, such as the one that records voices, which are built before the app. */
+/** Notes the packages in the app and in its workers (one records voices), which are built first. */
 export const noteLicences = (): Plugin => ({
   name: 'note-licences',
   apply: 'build',
@@ -38,7 +38,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
     .filter((one) => one.isFile() && one.parentPath.split('/').length <= folder.split('/').length + 1)
     .map((one) => `${one.parentPath}/${one.name}`)
     .filter((file) => /^\/(licen[cs]e|copying|notice)/i.test(file.slice(folder.length)))
-  // some packages only name their licence, but it demands its full text
+  // some packages only name a licence that demands its full text
   const full = `scripts/licences/${license}.txt`
   if (existsSync(full)) files.push(full)
   const by = typeof author === 'object' ? author.name : author

@@ -34,13 +34,13 @@ writeFileSync(
     plugins: { StatusBar: statusBar, SplashScreen: opening },
   }),
 )
-// the pages are packed only after `add`, which would copy them, too: `sync` does it once for both projects
+// packs the pages after `add`, which would copy them, too: `sync` copies them once into both projects
 capacitor('add', 'android')
 capacitor('add', 'ios', '--packagemanager', 'SPM')
 packPages('dist/app', 'phone/www', server)
 capacitor('sync')
 
-// the templates' opening pictures go: `phone/own` has those of the app
+// replaces the templates' opening pictures by those in `phone/own`
 for (const project of ['android/app/src/main/res', 'ios/App/App/Assets.xcassets'])
   for (const file of readdirSync(`phone/${project}`, { recursive: true, encoding: 'utf8' }))
     if (/splash[^/\\]*\.png$/.test(file)) rmSync(`phone/${project}/${file}`)

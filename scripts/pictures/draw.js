@@ -1,4 +1,4 @@
-/** Draws SVG: from Tabler's set the app's icons, for each build, and the file types, for `scripts/pictures.js`. */
+/** Draws SVG from Tabler's icons: the app's icons for each build, and file types for `scripts/pictures.js`. */
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createRequire } from 'node:module'
