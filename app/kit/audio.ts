@@ -72,7 +72,7 @@ export interface Background {
   troubled: () => void
 }
 
-/** Plays the silent track. The caller repeats it, except on Android. If the browser refuses, it begins with a tap. */
+/** Plays the silent track. The caller repeats it, except on Android. If the browser refuses, a tap starts it. */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
   if (system === 'android') return { play: repeatOnPhone }
   const player = new Audio()

@@ -7,7 +7,7 @@ export function handleBackKey() {
   if (system !== 'android') return
   onPhone('App', 'backButton', () => {
     if (depth()) history.back()
-    // popups close when the browser goes back. On the first page it cannot: the app sends them the same event
+    // on the first page the browser cannot go back: the app itself sends the event that closes popups
     else if (hasPopup()) dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
     else void askPhone('App', 'minimizeApp')
   })

@@ -13,12 +13,12 @@ const LONGEST_WAIT = 10_000
 const STABLE = 30_000
 const PING_TIME_OUT = 10_000
 
-/** The server refused, or could not be reached: then the status is 0. The message is for the user. */
+/** The server refused, or could not be reached (status 0). The message is for the user. */
 export class CloudError extends Error {
   constructor(
     message: string,
     readonly status: number,
-    /** The server asks the user first. If he agrees, setSave.ts sends the record again with these as `agreed`. */
+    /** What the server asks the user about. If he agrees, setSave.ts sends this with the record, as `agreed`. */
     readonly agree?: string[],
   ) {
     super(message)
@@ -58,7 +58,7 @@ export async function call<Reply = any>(
   return reply
 }
 
-/** `address` is a web address, or a path on our own server. Only the test page reads and sends as the user. */
+/** `address` is a web address, or a path on our own server. The `…AsUser` functions add the user's token. */
 export const read = <Reply = any>(address: string) => fetchReply<Reply>(address)
 export const readAsUser = <Reply = any>(address: string) => fetchReply<Reply>(address, { headers: identityHeaders() })
 export const sendAsUser = <Reply = any>(address: string, content: unknown) =>

@@ -43,7 +43,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unreadMessages = []
   onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // with the same duration, a repeated message would go when the first one does
+  // a repeated message gets its full time only if the duration is a new one
   extraMillisecond = 1 - extraMillisecond
   const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extraMillisecond
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** What the user deletes for good, named below the question; `true` if the question names it. The button is red. */
+  /** Given if the user deletes something for good: the button is red. A text says what, below the question. */
   loses?: string | true
 }
 

@@ -17,7 +17,7 @@ export function supportKeyboard() {
     event.stopPropagation()
   }
   for (const stage of ['keydown', 'keypress', 'keyup'] as const) addEventListener(stage, keepKeyInPopup, true)
-  // before the spreadsheet (`sheetgrid-master`) gets the key: it lets few of them through
+  // the spreadsheet (`sheetgrid-master`) lets few keys through: the app hears them first
   addEventListener('keydown', beforeOthers, true)
   addEventListener('pointerdown', () => markKeyboardUse(false), true)
   addEventListener('keydown', (event) => {
@@ -34,7 +34,7 @@ export function supportKeyboard() {
 
 const pressedIn = new Map<string, Element | null>()
 
-/** A key may open or close a question while it is down. The rest of its stroke must not type into what has come. */
+/** A key that opens or closes a popup must not, while it is still down, act on what the user sees next. */
 function keepKeyInPopup(event: KeyboardEvent) {
   const here = (event.target as Element).closest('.van-popup, .page')
   if (event.type === 'keydown' && !event.repeat) return void pressedIn.set(event.code, here)
@@ -61,7 +61,7 @@ const keys: Record<string, (target: HTMLElement, event: KeyboardEvent) => boolea
   ArrowLeft: (target) => moveByArrow(target, -1),
 }
 
-/** The user presses Ctrl+F: a page that draws only some of its rows has a search field, since the browser finds no others. */
+/** Ctrl+F leads to the search field of the page, if it has one: the browser finds only rows that are drawn. */
 function focusSearch(): boolean {
   const search = [...document.querySelectorAll<HTMLInputElement>('[data-finds]')].find(isVisible)
   if (!search || frontPopup()) return false
@@ -94,7 +94,7 @@ function submitForm(target: HTMLElement): boolean {
   return Boolean(button)
 }
 
-/** Escape taps the button that only closes the popup, or beside it. Without either it works like the back key. */
+/** Escape taps the closing button, or else the grey around the popup. Without both it works like the back key. */
 function closePopup(): boolean {
   const popup = frontPopup()
   if (!popup) return false
@@ -108,7 +108,7 @@ function closePopup(): boolean {
   return true
 }
 
-/** In these groups arrow keys choose the next item. They only move to the next tab: choosing it might open a page. */
+/** In these groups arrow keys choose the next item. A tab only gets the focus: choosing it might open a page. */
 const groups = [
   { all: '[role=radiogroup]', one: '[role=radio]', chooses: true },
   { all: '.van-picker-column', one: '.van-picker-column__item', chooses: true },

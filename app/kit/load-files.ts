@@ -1,4 +1,4 @@
-/** A browser never asks again for a script that `import()` could not load: so the app fetches it before. */
+/** A browser never asks again for a script that `import()` could not load: so the app first fetches it. */
 import { fetchWhole } from './fetch-whole.ts'
 
 const RETRY_AFTER = [300, 2000]

@@ -22,7 +22,7 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
     const pressedLong = (isLifted = false) => {
       stop()
       const handler = handlers.get(element)
-      // the element has gone, and perhaps the finger, too: `ignoreRelease` would swallow the user's next tap
+      // the element has gone. If the finger has, too, `ignoreRelease` would swallow the user's next tap
       if (!handler) return
       ignoreRelease(isLifted)
       handler()
@@ -51,7 +51,7 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
     element.addEventListener('contextmenu', (event) => {
       // the browser's own menu would cover ours
       event.preventDefault()
-      // a long press brings this event, too; a mouse with one button makes a right click with Ctrl
+      // only a right click, or a click with Ctrl, counts here: a long press brings this event, too
       if (modifiers.touch || !(event.button === 2 || event.ctrlKey)) return
       stop()
       handlers.get(element)?.()

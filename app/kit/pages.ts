@@ -165,7 +165,7 @@ async function showTab(address: Address, entriesToGoBack = depth()) {
   return true
 }
 
-/** Shows the page of this depth. If the phone has ended the app meanwhile, it is no longer open, and made anew. */
+/** Shows the page of this depth. If the phone has ended the app meanwhile, the page is made anew. */
 async function showDepth(to: number, address: Address) {
   const currentDepth = depth()
   if (closeTo(to)) return topPage()?.run?.('onShow')
@@ -179,7 +179,7 @@ async function showDepth(to: number, address: Address) {
   page.run?.('onShow')
 }
 
-/** Ends when the browser has moved in its history, or after a second: if it has lost the entry, it never says so. */
+/** Ends when the browser has moved in its history, or after a second: for a lost entry the browser is silent. */
 const moveHistory = (steps: number) =>
   new Promise<void>((resolve) => {
     const arrived = () => {

@@ -44,7 +44,7 @@ const share = (uri: string): Promise<boolean> =>
     () => false,
   )
 
-/** In a folder of their own these files cannot overwrite files of the app: users have named them. */
+/** Users have named these files: in a folder of their own they cannot overwrite files of the app. */
 const writeForOtherApps = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
 
 export async function open(file: Blob, name: string) {

@@ -1,4 +1,4 @@
-/** An open popup keeps the focus, for users with a keyboard or screen reader. For all, the back key closes it first. */
+/** An open popup keeps the focus, for users with a keyboard or screen reader. The back key closes it, not the page. */
 
 const openPopupSelector = '.van-popup:not(.van-toast):not([class*="-leave-active"])'
 
@@ -25,7 +25,7 @@ const canTakeFocus = (element: HTMLElement) =>
   getComputedStyle(element).visibility === 'visible' &&
   (!isInWheel(element) || element.matches('.van-picker-column__item--selected'))
 
-/** For Tab and the arrow keys: without this, Tab would also lead to the page below. */
+/** Keeps Tab and the arrow keys within the popup, and away from the page below. */
 export function moveFocus(popup: HTMLElement, step: 1 | -1) {
   const places = [...popup.querySelectorAll<HTMLElement>('a[href], button, input, textarea, [tabindex]')].filter(
     canTakeFocus,
@@ -38,7 +38,7 @@ export function moveFocus(popup: HTMLElement, step: 1 | -1) {
 const focusBefore = new WeakMap<Element, HTMLElement>()
 const openPopups = new WeakSet<Element>()
 
-/** Popups keep touches from scrolling the page. Two fingers still magnify it, or in the image preview the picture. */
+/** Lets two fingers magnify the page also under a popup. The image preview magnifies its picture itself. */
 export const allowPinches = () =>
   addEventListener(
     'touchmove',

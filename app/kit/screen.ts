@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** Styles give lengths in `rpx`: 750 fill the screen, or the width of a phone if the screen is wider than this. */
+/** Styles give lengths in `rpx`: 750 fill the screen. If it is wider than this, they fill a phone's width. */
 const WIDE_SCREEN = 960
 const PHONE_WIDTH = 375
 
@@ -18,7 +18,7 @@ export function fitScreenWidth() {
 /** A length for styles in code: `rpx(30)` is what `scripts/rpx.ts` makes of `30rpx` in style sheets. */
 export const rpx = (length: number) => `calc(${length} * var(--rpx))`
 
-/** A length in pixels, for charts and for the way of a finger. It changes when the user turns the phone. */
+/** A length in pixels, for charts and finger movements. It changes when the user turns the phone. */
 export const pixels = (length: number) => Math.round(length * layout.unit)
 
 /** The width of a Chinese letter in pixels: more if the user has set larger type, and 0 if the element is hidden. */
@@ -37,5 +37,5 @@ export function settingsFromServer(): Record<string, unknown> {
   return text ? JSON.parse(text) : {}
 }
 
-/** `index.html` then tells the user, and loads the app again: the app itself may have no page to show. */
+/** Lets `index.html` tell the user, and load the app again: the app itself may have no page to show. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

@@ -15,7 +15,7 @@ const decidingControls =
   '.van-popup, .van-button:not([data-opens-page]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
 /** A second tap is ignored for a shorter time on the grey around a popup, on arrows that close a list, and on its rows. */
 const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-ignores-second-tap=briefly]'
-/** A tap on a part of such an element, or of a picker's wheel, means the whole. */
+/** A tap on a part of one of these, or of a picker's wheel, means the whole. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
@@ -56,7 +56,7 @@ export function ignoreSecondTaps() {
     event.preventDefault()
   }
   addEventListener('pointerdown', touched, true)
-  // an ignored tap must leave the focus in the field where the user types: it would move on `mousedown`
+  // the focus moves on `mousedown`: an ignored tap must leave it in the field where the user types
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
   // a user who scrolls (`pointercancel`, `wheel`) or types has looked

@@ -1,4 +1,4 @@
-/** The address of the server. The packed app for Android and iOS has it in its page; a web app has come from there. */
+/** The address of the server, which the packed app (Android, iOS) has in its page. A web app needs none. */
 const serverTag = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="server"]')
 const server = (serverTag?.content ?? '').replace(/\/+$/, '')
 

@@ -39,7 +39,7 @@ export function connect(address: string, device: string, reports: Reports): Sock
   }
 }
 
-/** The only header that an app may choose here, the protocol, allows few signs: others in a name are encoded. */
+/** `device` travels in the only header that an app may set here. It allows few signs: others are encoded. */
 const headerText = (text: string) =>
   encodeURIComponent(text)
     .replaceAll('%7C', '|')

@@ -66,7 +66,7 @@ export const topPage = (): Page | undefined => pageStack().at(-1)
 /** How many history entries lie below that of the page in front. */
 export const depth = () => entriesBelow + pageStack().length - 1
 
-/** Loads a page. Undefined if it does not come, which the user is told, or if he no longer waits for it. */
+/** Loads a page. Undefined if it cannot be loaded, or if the user no longer waits for it. */
 export async function makePage(address: Address, tellOpener?: Page['tellOpener']): Promise<Page | undefined> {
   const file = kit.load(address.route)
   if (!file) {
@@ -85,7 +85,7 @@ export async function makePage(address: Address, tellOpener?: Page['tellOpener']
   return undefined
 }
 
-/** A page's file may fail once and then come. Without a network the error gets the status 0. */
+/** Loads a page's file again. If the server is out of reach, the error gets the status 0. */
 async function loadAgain(route: string, error: any): Promise<Component> {
   if (error.status !== 0 && (await isServerReachable())) return kit.load(route)!
   throw Object.assign(error, { status: 0 })

@@ -52,7 +52,7 @@ test('a long form that another tab stores in place of a short one is here, too, 
   const long = 'x'.repeat(60_000)
   other.setStorage('form', long)
   await expect.poll(() => getStorage('form')).toBe(long)
-  // the browser may tell only now that the short one has gone
+  // the browser may tell only now that the short form is gone
   hear({ key: 'app:form', newValue: null })
   expect(getStorage('form')).toBe(long)
   other.removeStorage('form')

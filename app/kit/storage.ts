@@ -3,7 +3,7 @@ const SMALL = 50_000
 const PREFIX = 'app:'
 const values = new Map<string, string>()
 let connection: Promise<IDBDatabase | null> | undefined
-/** Tells the other tabs of large values. Of small ones the browser tells them. */
+/** Sends large values to the other tabs. The browser itself sends small ones. */
 let tabs: BroadcastChannel | undefined
 
 const isLarge = (text = '') => text.length > SMALL
@@ -16,7 +16,7 @@ export async function openStorage() {
     if (!key?.startsWith(PREFIX)) return
     const name = key.slice(PREFIX.length)
     if (newValue !== null) values.set(name, newValue)
-    // the small value may have been replaced by a large one, which `tabs` has brought already: that one stays
+    // if a large value has replaced the small one, `tabs` has brought it already, and it stays
     else if (!isLarge(values.get(name))) values.delete(name)
   })
   if (typeof BroadcastChannel !== 'undefined') {
@@ -83,7 +83,7 @@ function forget(key: string) {
   localStorage.removeItem(PREFIX + key)
 }
 
-/** Files are stored in the same database. False if this one is not stored, since the phone is full, for example. */
+/** Stores a file in the same database. False if that fails, for example because the phone is full. */
 export const storeFile = async (key: string, file: File) => Boolean(await inDatabase((store) => store.put(file, key)))
 
 export const storedFile = (key: string) => inDatabase<File | undefined>((store) => store.get(key))

@@ -19,7 +19,7 @@ export async function mayClose(to: number): Promise<boolean> {
   if (unsaved && !(await ask(unsaved))) return false
   // the user leaves, and no longer waits for what the page is doing
   if (unsaved) stopWaiting()
-  // a save may have ended while the user was asked: if there is another question now, he is asked that
+  // a save may have ended while the user was asked: if that changes the question, he is asked again
   if (unsavedAbove(to).find(Boolean) !== unsaved) return mayClose(to)
   if (unsaved) for (const page of pagesAbove(to)) page.run?.('dropUnsaved')
   return true

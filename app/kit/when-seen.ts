@@ -1,7 +1,7 @@
 const SEEN_PART = 0.5
 const SEEN_AFTER = 8000
 
-/** Loads a chart, for example, only if the user sees half of it, or its edge for 8 s: a tall one may never show half. */
+/** Loads a chart, for example, once the user sees half of it, or any part for 8 s: half of a tall one may not fit. */
 export function whenSeen(element: Element, work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Life } from './life.ts'
 
-/** Loads the file as another window does, for a page of its own. */
+/** Another window of the app, with its own copy of the file. */
 const openWindow = async () => {
   vi.resetModules()
   const { lock, tryToLock } = await import('./window-lock.ts')
@@ -29,7 +29,7 @@ test('if two windows try to lock a draft at once, one of them has it until it is
   holder.close()
   loser.lock('another')
   const last = third.tryToLock('draft')
-  // `loser` answers this: so it has also heard the question about the draft, which was sent before
+  // when `loser` has answered this, it has also heard the earlier question about the draft
   expect(await third.tryToLock('another')).toBe(false)
   waitForObjections()
   expect(await last).toBe(true)
