@@ -44,7 +44,7 @@ export function refuseConditionsOnOtherTables({ matchObj }: Datar) {
 function refuseLong({ matchObj, contentObj: _content, ...rest }: Datar) {
   const isLong = JSON.stringify(matchObj).length > 300_000 || JSON.stringify(rest).length > 50_000
   if (isLong) throw new Refusal('请求过长', 413)
-  // before it searches, the database plans each condition, which takes long for thousands
+  // the database plans each condition before it searches, which takes long for thousands
   if (countConditions(matchObj) > MOST_CONDITIONS || countExpressions(rest) > MOST_CONDITIONS)
     throw new Refusal('查询条件过多', 400)
 }

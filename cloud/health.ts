@@ -1,4 +1,4 @@
-/** Tells a monitoring program if the database answers and the disk has room. The log also says when it has none. */
+/** Tells a monitoring program if the database answers and the disk has room. A full disk is also logged. */
 import type { FastifyInstance } from 'fastify'
 import { refuseOnFullDisk } from './limits/daily-writes.ts'
 import { log } from './log.ts'

@@ -28,7 +28,7 @@ export function limitAndFinishAnswers(server: FastifyInstance) {
     connections.set(socket, answers)
     socket.once('close', () => {
       connections.delete(socket)
-      // Node.js tells only the answer that is being sent that the connection is closed; the waiting ones are told here
+      // when a connection closes, Node.js tells only the answer that is being sent; the waiting ones are told here
       for (const answer of answers) answer.emit('close')
     })
     return answers

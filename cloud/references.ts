@@ -1,4 +1,4 @@
-/** Finds which records refer to others: some can't be deleted then, and users can't mix up those of two companies. */
+/** Finds which records refer to others, to keep those in use, and to keep the records of two companies apart. */
 import { isFirstOfItsTable, placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

@@ -32,7 +32,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
     // the last address in the header comes from our own proxy; visitors can make up the others
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: LARGEST_REQUEST,
-    // longer than any answer takes: a phone on a connection without traffic has gone
+    // longer than any answer takes: a phone that is silent for so long has gone
     connectionTimeout: 3 * LONGEST_WAIT,
     forceCloseConnections: true,
     return503OnClosing: false,
@@ -79,7 +79,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // other programs read data here, and write by `VB`; the app's sheets ask without a query, for suggested values
+  // other programs read data here, and write by `VB`; without a query the app's sheets get suggested values
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))

@@ -43,7 +43,7 @@ export interface Settings {
   posterBackground: string
   /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
   avatar: string
-  /** HTTP_URL, SOCKET_URL: where phones reach `/http`, from which spreadsheets load LABELS, and the message socket. */
+  /** HTTP_URL, SOCKET_URL: where spreadsheets load LABELS (`/http`), and where phones reach the message socket. */
   httpUrl: string
   /** LABELS: suggestions, between commas, for the columns of spreadsheets that have none of their own. */
   labels: string[]
@@ -58,7 +58,7 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED_FIRM = 'Vesko信息技术有限公司'
-/** Anybody can read these here, and the phone number may be a stranger's, who would get the administrator's codes. */
+/** Anybody can read these here. The phone number may be a stranger's, who would get the administrator's codes. */
 const PUBLISHED = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 /** The administrator, unless ADMIN_ID names another account. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: PUBLISHED.ADMIN_PASSWORD }
@@ -99,7 +99,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     freeSpace: number('FREE_SPACE', 1000),
     databaseUrl: address('DATABASE_URL', 'postgres', 'postgresql'),
     trustProxy: isOn('TRUST_PROXY'),
-    // what the web views of Android and iOS call themselves
+    // the origins that packed apps on Android and iOS send
     appOrigins: list('APP_ORIGINS', 'https://localhost,capacitor://localhost', ORIGIN, 'protocols and hosts alone'),
     administrator,
     demo,

@@ -33,7 +33,7 @@ export default policy({
       : { rows: {}, shows: (field) => SHOWN_OF_OTHERS.has(field) }
   },
   add: everybody,
-  // not by `gid`: it names the company in which the founder was working when he founded this one
+  // `gid` can't decide: it names the company where the founder worked when he founded this one
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.worksThere && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,

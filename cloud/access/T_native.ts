@@ -1,2 +1,2 @@
-/** Regions, with the digits by which their identity numbers begin. Only the check `isCardID` reads them. */
+/** Regions, with the first digits of identity numbers from there. Only the check `isCardID` reads them. */
 export { keptByServer as default } from './rules/shared.ts'

@@ -373,7 +373,7 @@ test('a user who may add vouchers, but not edit them, can’t overwrite one by s
   for (const form_key of ['boss-save', 'boss-form'])
     for (const saveKey of ['boss-save', `own ${form_key}`]) {
       const { body } = await save(who, saveKey, { ...sent, form_key, save_key: 'boss-save', remark: '改' })
-      // the second time the user's own form is stored already
+      // the second save finds the user's own form stored
       const [own] = [body.id ?? body.agree].flat()
       expect(own).toBeTruthy()
       expect(own).not.toBe(id)

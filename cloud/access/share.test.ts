@@ -194,7 +194,7 @@ describe('refused links', () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')
-    // the maker of a link can't correct it after a lost answer either, as he could correct another record
+    // unlike other records, a link can't be corrected by its maker after a lost answer
     const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
     const made = {
       tbname: 'T_share',

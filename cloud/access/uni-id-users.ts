@@ -25,7 +25,7 @@ const SHOWN_OF_OTHERS = new Set([
   'register_date',
   'up_time',
 ])
-/** The trial account, to which anybody can sign in, sees these fields of people, and a number only if it is typed. */
+/** Anybody can use the trial account: it sees these fields of people, and a phone number if its user typed it. */
 const SHOWN_TO_TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
 const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
@@ -35,7 +35,7 @@ export default policy({
     const { match } = ask
     if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
-    // for the sign-in pages: their user may still be signed in to another account, such as the trial one
+    // sign-in pages ask this way, even while their user is signed in, for example to the trial account
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
     if (me.isTrial) return { ...rowsFor(ask), shows: (field) => SHOWN_TO_TRIAL.has(field) }
     const { rows, hiddenFields } = rowsFor(ask)
@@ -74,7 +74,7 @@ function rowsFor({ match, isJoined }: Ask) {
     : { rows: OPEN_ACCOUNTS, hiddenFields: [] }
 }
 
-/** The user sees the whole numbers of people who follow him, not of his staff: a founder can enter anybody there. */
+/** The user sees whole numbers of people who follow him, not of his staff: a founder can put anybody on it. */
 async function accountsWithWholeNumbers(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
   // lists hide some digits of a number: without a limit a user could find them by trying out all

@@ -19,7 +19,7 @@ const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
-    // in one order: two requests that lock the same keys crosswise would wait for each other
+    // sorted, since two requests that lock the same keys crosswise would wait for each other
     for (const { key, freeTries, maxSeconds } of limits.toSorted((a, b) => (a.key < b.key ? -1 : 1))) {
       await tx.query(sql`select pg_advisory_xact_lock(hashtext(${key}))`)
       const [stored] = await lockRows(tx, ATTEMPTS, [key])
@@ -38,7 +38,7 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** Takes back a try, such as a successful one. The user's failed tries in `andFailuresIn` leave all counts, too. */
+/** Takes back one try from all counts, or all tries that are counted by the key `andFailuresIn`. */
 export async function takeBackTry(
   db: Database,
   shared: string[],

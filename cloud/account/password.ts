@@ -20,7 +20,7 @@ export async function hashSecret(secret: string): Promise<string> {
 
 const NO_ACCOUNT = `scrypt:${'A'.repeat(22)}:${'A'.repeat(43)}`
 
-/** Takes as long if no secret is stored: the time must not tell a stranger whether a number has an account. */
+/** Takes the same time without a stored secret, so that no stranger learns whether a number has an account. */
 export async function isSecret(secret: unknown, stored: unknown): Promise<boolean> {
   const hasSecret = typeof stored === 'string' && stored.startsWith('scrypt:')
   const [, salt, key] = (hasSecret ? stored : NO_ACCOUNT).split(':')

@@ -1,4 +1,4 @@
-/** Of an account a user sees the whole phone number if its owner follows him, and otherwise a part. */
+/** A user sees the whole phone numbers of people who follow him, and a part of all others. */
 import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'

@@ -116,7 +116,7 @@ export const isClosed = async (db: Database, _id: string) =>
 
 const CLOSING_DATE = { fields: ['_id', 'writeOff_date'] }
 
-/** Of a number's closed accounts a user gets back one that has founded a company, or works for one, or the latest. */
+/** Of several closed accounts a user gets back one that founded a company, else one with a job, else the latest. */
 export async function closedAccount(db: Database, telphone: string): Promise<Doc | undefined> {
   const accounts = (await find(db, ACCOUNTS, { telphone: CLOSED + telphone }, CLOSING_DATE)).filter(canBeRestored)
   if (accounts.length < 2) return accounts[0]

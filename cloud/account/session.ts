@@ -20,7 +20,7 @@ const unexpired = (token: unknown): Session[] => (Array.isArray(token) ? token.f
 const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? unexpired(account.token) : [])
 
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
-  // the account's id in front finds the account without a search
+  // with the account's id in front the server needs no search
   const token = `${uid}.${randomBytes(32).toString('base64url')}`
   const tokenExpired = now() + VALID_FOR
   await db.transaction(async (tx) => {
@@ -51,7 +51,7 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
   const session = sessionsOf(account).find((one) => one.hash === hash)
-  // at most once a day; while the database can store nothing, users still read, and a later request prolongs it
+  // a sign-in is prolonged at most once a day; while the database can store nothing, users can still read
   if (session && session.end < now() + VALID_FOR - DAY) await prolong(db, uid, hash).catch(() => {})
   return session && account
 }

@@ -13,7 +13,7 @@ export interface Write {
   settings: Settings
   /** Records that this write must leave alone, such as used vouchers. */
   except?: Filter
-  /** The server only tries out whether the records can be deleted: sums that follow from it need no update. */
+  /** The server only tries out whether the records can be deleted: no sums need an update. */
   isTrialDeletion?: boolean
 }
 

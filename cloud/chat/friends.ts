@@ -59,7 +59,7 @@ async function storeFriends(
   return ids
 }
 
-/** Renames or blocks a friend, or empties his chat log. Other changes of the log are left out: it may have grown. */
+/** Renames or blocks a friend, or empties the chat log. A log with messages is not stored: it may be outdated. */
 export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { nickname_fid: _stays, $push, ...content } = (datar.contentObj ?? {}) as Doc

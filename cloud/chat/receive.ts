@@ -82,7 +82,7 @@ async function oldestWaiting(tx: Database, uid: string): Promise<{ messages: Doc
   return { messages: found.map(({ doc }) => doc), isMore: total === MOST_MESSAGES || total > found.length }
 }
 
-/** A stored message may call anything a picture: what is none is shown as a text. */
+/** A message that only claims to be a picture is shown as a text. */
 const typeOf = ({ content, contentType }: Doc) => (isMessage(contentType, String(content)) ? contentType : TEXT)
 
 const logItemOf = (message: Doc, friend: Doc): LogItem => ({

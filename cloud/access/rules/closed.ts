@@ -30,7 +30,7 @@ export async function hiddenFieldsFor(
 
 type Hidden = Omit<HiddenFields, 'shownOn'> & { openedBy: readonly string[] }
 
-/** Records of people may have fields that no page of the table shows: they are closed to colleagues, too. */
+/** In records of people, fields that no page of the table shows are closed to colleagues, too. */
 function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!describesPeople) return closed

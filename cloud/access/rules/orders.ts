@@ -14,7 +14,7 @@ export async function mayPrint(db: Database, me: Caller, { jobId, ...terminal }:
   if (![jobId, ...Object.values(terminal)].every((one) => typeof one === 'string' && one !== '')) return false
   const gid = (await findOne(db, 'T_print', { _id: jobId }))?.gid
   if (!me.companies.get(gid)?.worksThere) return false
-  // the server itself writes into `uid` who has signed in at the terminal: no user can enter another one there
+  // `uid` is the user who has signed in at the terminal: only the server writes it, so no user can forge it
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }
 

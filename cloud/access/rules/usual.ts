@@ -34,7 +34,7 @@ const notForTrial = (tbname: string, { read }: Policy): Partial<Policy> => ({
 
 const allOf = (rule: Rule) => ({ read: rule, add: rule, edit: rule, remove: rule })
 
-/** Users write their phone numbers into feedback and complaints: the trial account finds one only by its id. */
+/** Feedback and complaints may contain phone numbers: the trial account finds such a record only by its id. */
 const writer: Rule = (me, ask) => {
   const { _id } = ask.match
   return me.isTrial ? isId(_id) && { uid: me.uid, _id } : owner(me, ask)

@@ -36,7 +36,7 @@ async function viewOfShare(db: Database, share: Doc, tbname: string): Promise<Vi
   return undefined
 }
 
-/** Finds a company's records in the company that shares them. Personal records belong to none. */
+/** Finds records only in the company that shares them. Personal records belong to no company. */
 export const ofSharingCompany = (tbname: string, { gid }: Doc): Filter =>
   placeOf(tbname)?.data.mainID === 'uid' ? {} : { gid }
 
@@ -44,7 +44,7 @@ async function viewOfLines(db: Database, lines: TableData, share: Doc, tbname: s
   const { gid } = share
   let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]
   if (tbname === lines.tbname) return { rows }
-  // lines of deliveries name goods; those of piece work name such lines, and so lead to the goods in two steps
+  // delivery lines name goods; lines of piece work name delivery lines, and so lead to the goods in two steps
   for (const types of [['cardObj', 'cardArray'], ['cardObj']]) {
     const referred = referredBy(table, types)
     if (!referred) return undefined
