@@ -18,7 +18,7 @@ export interface NewMessage {
   contentDuration?: number
 }
 
-/** The chat shows the message at once. Its promise ends when the server has it, maybe after an outage of days. */
+/** Shows the message in the chat at once. The promise ends when the server has the message, maybe days later. */
 export function say(friend: Doc, newMessage: NewMessage): Promise<void> {
   const message = addToChat(friend, newMessage)
   // the user has signed out: his page must not go on to say that the message was sent

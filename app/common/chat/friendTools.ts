@@ -1,4 +1,4 @@
-/** The list of friends offers these commands, a chat only some. Those that are missing in `changes` open a form. */
+/** The commands for a friend: his chat offers only some. Commands that are missing in `changes` open a form. */
 import { BLOCKED } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/words/tools.ts'
@@ -51,7 +51,7 @@ const changes: Record<string, () => Doc> = {
   blacken: () => ({ state: BLOCKED }),
 }
 
-/** Asks the user whether he is sure. Returns whether he has agreed, and the server has made the change. */
+/** Asks the user whether he is sure. Returns true if he agrees and the server makes the change. */
 export async function changeFriend({ _id, nickname }: Doc, { comm, cnName }: Tool): Promise<boolean> {
   const content = comm === 'clearInfo' ? '清空记录不可恢复，是否继续？' : `确定要${cnName} ${nickname} 吗？`
   const loses = { clearInfo: nickname, delFriend: true as const }[comm]

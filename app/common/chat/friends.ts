@@ -78,7 +78,7 @@ export const receive = (_tag?: unknown): Promise<void> =>
 let failures = 0
 let willFetchAgain = false
 
-/** Without another try the user would see the missed messages only when the next one comes, maybe hours later. */
+/** Tries again after a failure: the user would otherwise see missed messages only when the next one comes. */
 async function fetchAgain() {
   if (willFetchAgain) return
   willFetchAgain = true
@@ -87,7 +87,7 @@ async function fetchAgain() {
   receive().catch(() => {})
 }
 
-/** At the start the server returns no friends: it only puts new messages into their logs, before the app loads all. */
+/** Fetches changes. At the start it has the server store new messages in the chats, and then loads all friends. */
 async function fetchNews() {
   const { uid, friendNews } = da
   if (!uid) return
@@ -126,7 +126,7 @@ function applyNews({ friends, at }: Received): boolean {
   return isUnblocked
 }
 
-/** Open pages show the record that is on the phone: it is changed, not replaced. */
+/** Changes the record on the phone in place, because open pages show it. */
 function updateFriend(onPhone: Doc | undefined, friend: Doc): Doc {
   const log = friend.log && mergeLog(onPhone ?? { ...friend, log: [] }, friend.log, friend.up_time)
   return Object.assign(onPhone ?? friend, friend, log && { log })
@@ -148,7 +148,7 @@ function setFriends(friends: Doc[]) {
 
 export const sortFriends = () => setFriends(da.friendList || [])
 
-/** The server tells all the user's devices of each change, and its time. The device that made it has nothing to fetch. */
+/** The server tells all the user's devices the time of each change. The device that made the change fetches nothing. */
 export function fetchChange(at: number) {
   const { ownChanges, since } = da.friendNews
   if (!ownChanges.delete(at) && at > since) receive().catch(() => {})
@@ -163,7 +163,7 @@ export function removeHere(id: string) {
   setFriends((da.friendList || []).filter(({ _id }) => _id !== id))
 }
 
-/** Deletes a friend with all messages, for `msg-master.vue`, which no page shows yet: other pages only mark him. */
+/** Deletes a friend with all messages, for `msg-master.vue`, which no page shows yet. */
 export async function removeFriend({ _id }: Doc): Promise<boolean> {
   const datar = { tbname: FRIENDS, M_action: 'ShanChu' as const, matchObj: { _id, uid: da.uid } }
   const reply = await zuvData({ datar }).catch(() => undefined)

@@ -6,7 +6,7 @@ import { linkGoEasy, ping } from './socket.ts'
 vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => true) }))
 
 test.each([
-  // on other phones socket.ts checks the connection; on all it opens a lost one again
+  // socket.ts checks the connection on other phones, and opens lost ones again on all
   ['android', true, 4],
   ['android', false, 1],
   ['ios', true, 1],

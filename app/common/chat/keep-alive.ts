@@ -30,7 +30,7 @@ export function autoPing() {
   emit('setNavbarTitle', true)
   stopWaiting = later(BEFORE_NEXT, () => {
     da.auto = false
-    // socket.ts is opening a lost connection again already
+    // if the connection is lost, socket.ts opens a new one
     if (da.sock.connected) void checkSock()
     else startNextRound()
   })

@@ -10,7 +10,7 @@ import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { addUnsent, dropUnsent, unsentItems } from './unsent.ts'
 
 export const FRIENDS = 'T_friend'
-/** The table of all messages, of which a friend's record brings the newest. */
+/** The table of all messages. A friend's record holds only the newest. */
 const ITEMS = placeOf(FRIENDS)!.data.endless!.log!
 const MESSAGES_KEPT = 10
 const OLDER_AT_ONCE = 30
@@ -36,7 +36,7 @@ export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogIt
   const onPhone = withoutUnsent(friend)
   const byId = new Map(onPhone.map((item) => [item.hasBeenSentId, item]))
   const firstPlace = onPhone.findIndex(({ hasBeenSentId }) => hasBeenSentId === newest[0]?.hasBeenSentId)
-  // the phone has all messages until `up_time`: before later ones some of the friend's may be missing
+  // the phone has all messages until `up_time`, but may lack some that the friend sent later
   const noneMissing = Math.floor(newest[0]?.register_date ?? 0) <= Number(friend.up_time)
   const olderCount = openChats.has(friend._id) && noneMissing ? Math.max(firstPlace, 0) : 0
   const stored = newest.map((item) => {
@@ -52,17 +52,17 @@ export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogIt
 
 /** Puts a sent message at its place. `follows`: the time of the message before it in the server's log of the chat. */
 export function insertSent(friend: Doc, item: LogItem, follows?: number) {
-  // another device has deleted the message before its answer came here
+  // another device deleted the message before the answer came here
   if (!item.register_date) return dropItem(friend, item.hasBeenSentId)
   const onPhone = withoutUnsent(friend)
   const otherItems = onPhone.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const last = otherItems.at(-1)?.register_date ?? 0
-  // no message is missing before it: the friend has not written, and no other device has emptied the chat
+  // no message is missing before this one: the friend has not written, nor has another device emptied the chat
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...otherItems, item].sort((one, other) => time(one) - time(other))
   const wasFirst = onPhone[0]?.hasBeenSentId === item.hasBeenSentId
-  // its place is among older messages, which this phone has not loaded yet
+  // the message belongs among older ones that this phone has not loaded
   if (stored[0] === item && !wasFirst && otherItems.length) stored.shift()
   friend.log = [...stored, ...unsentItems(friend)]
 }
@@ -132,12 +132,12 @@ export async function markRead(friend: Doc) {
     // news that the server gave before this change may have brought the count back
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
-  // the first request may have worked, and as many new messages have come since: these have a later time
+  // if the first request has worked, new messages may have come since: `up_time` keeps these unread
   const again = () => void (friendNews === da.friendNews && tell({ ...chatAsRead, up_time: { $lte: up_time } }))
   await tell(chatAsRead)
 }
 
-/** Notes the time of a change that this phone has made, so that it fetches no news when the server tells of it. */
+/** Notes the time of a change by this phone: when the server reports that change, the phone fetches nothing. */
 export function noteOwnChange({ up_time }: { up_time?: number } = {}) {
   if (!up_time) return
   da.friendNews.ownChanges.add(up_time)

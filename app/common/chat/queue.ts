@@ -20,7 +20,7 @@ const isUploaded = ({ file }: Unsent) => !file
 /** Two workers for each friend: one uploads the files, the other sends the messages. */
 export async function sendTo(receiver: string) {
   const { sendingTo, uploadingTo, slowlyTo } = da.friendNews
-  // a text waits for the file before it, unless its upload takes long
+  // a text waits for the upload of the file before it, but not long
   const nextToSend = () => {
     if (slowlyTo.has(receiver)) return nextMessageTo(receiver, isUploaded)
     const next = nextMessageTo(receiver)
@@ -123,7 +123,7 @@ function showWhyTheyWait(receiver: string, error: CloudError) {
     if (!isRefused) Object.assign(item, { sendCol: null, fault: reasonOf(error) })
 }
 
-/** The chat shows the message with the reason; if the user has deleted the chat, a dialog does. */
+/** Shows the reason at the message in the chat, or in a dialog if the user deleted the chat. */
 function markRefused(one: Unsent, error: CloudError) {
   const { item, receiver } = one
   const fault = reasonOf(error)

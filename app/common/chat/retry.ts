@@ -43,7 +43,7 @@ export const waitToRetry = async (failed: number) =>
 
 export const isLongOutage = (firstFailure: number) => networkType() === 'none' || now() - firstFailure >= LONG_OUTAGE
 
-/** Called when the server has answered a request: all others that wait for it are sent again at once. */
+/** Called when the server has answered a request: all waiting requests are sent again at once. */
 export const retryNow = () => [...waitingRequests].forEach((onReply) => onReply())
 on('serverIsBack', retryNow)
 

@@ -90,7 +90,7 @@ async function openAnew() {
 let losses = 0
 let lastWasCutAtOnce = false
 
-/** The pause ends early if the server answers a request, but not in a network that cuts only such connections. */
+/** The pause ends early if the server answers a request, but not if the network lets only requests through. */
 async function reopenLater(wasCutAtOnce = false) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again
@@ -121,7 +121,7 @@ function readFrame(text: string) {
   }
 }
 
-/** Notices that the user's chats have changed, or that he has deleted a message or friend, here or on another device. */
+/** What the server reports: the user's chats have changed, or he has deleted a message or friend on any device. */
 const ownNotices: Record<string, (content: string) => void> = {
   [CHATS]: (content) => fetchChange(Number(content)),
   [GONE]: removeHere,
@@ -181,11 +181,11 @@ on('appInFront', fetchNews)
 
 export interface Envelope {
   message: string
-  /** If it is missing, the receiver in `da.sock` gets the message. */
+  /** The receiver of the message; by default the one in `da.sock`. */
   recID?: string
 }
 
-/** Tells a PC of a new print order. Without a connection it only empties the text: the PC finds the order later. */
+/** Tells a PC of a new print order. Without a connection only empties `message`: the PC finds the order later. */
 export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
   const { message, recID = da.sock.recID } = envelope
   if (!message?.trim()) return undefined

@@ -23,7 +23,7 @@ export function unsent(): Unsent[] {
 
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
 
-/** The user may have closed a window before it had sent all. From two open ones the server takes each message once. */
+/** Adds what other windows have not sent: they may be closed. If they are open, the server takes each message once. */
 export function addFromOtherWindows() {
   const idsHere = new Set(unsent().map(({ item }) => item.hasBeenSentId))
   const fromOtherWindows = da.uid
@@ -32,7 +32,7 @@ export function addFromOtherWindows() {
   if (fromOtherWindows.length) da.unsent = inOrder([...unsent(), ...fromOtherWindows])
 }
 
-/** The friend's user id. For one without an account the id of his record stands in for it. */
+/** The friend's user id or, if he has no account, the id of his record. */
 export const receiverOf = ({ nickname_fid, _id }: Doc): string => nickname_fid || _id
 
 export const unsentItems = (friend: Doc): LogItem[] => unsentTo(receiverOf(friend)).map(({ item }) => item)

@@ -13,7 +13,7 @@ import { account } from './account.ts'
 
 const askQuietly = (datar: Datar) => call<ZsgcResult>('ZSGC', datar)
 
-/** The functions of the app that the checks call: these stand in `model/`, which imports nothing from the app. */
+/** The app's functions that the checks call. The checks stand in `model/`, which imports nothing from the app. */
 export const surroundings: Surroundings = {
   da,
   zuvData,

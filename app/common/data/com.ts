@@ -1,4 +1,4 @@
-/** `com`: the data with which every page begins. The description of its table replaces whole keys. */
+/** `com`: the data with which every page begins. The description of a table replaces some of it. */
 import { barConfig } from '#app/words/bar.ts'
 import { FILE_LIMIT } from '#model/files.ts'
 import type { Rights, TableData } from '#model/table.ts'

@@ -106,7 +106,7 @@ const initialState = {
   popupCN,
   /** The button behind a card that the user swipes aside. */
   options: [{ text: '删除', style: { backgroundColor: '#ff0309' } }],
-  /** The words and pictures on the poster of shared records. Whenever the user shares some, these are replaced. */
+  /** The words and pictures on the poster of shared records, set anew whenever the user shares some. */
   placard: {
     backgroundImage: '',
     headerText: '默认值',

@@ -1,4 +1,4 @@
-/** Spreadsheet pages show the columns as the company has arranged them, or the user for tables of his own. */
+/** Spreadsheet pages show columns as the company has arranged them; in a user's own tables, as he has. */
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'
@@ -50,7 +50,7 @@ async function hideWithheld(fa: PageData) {
   }
 }
 
-/** The user shows or hides columns of a spreadsheet page, or in a menu deletes all settings ("ShanChu"). */
+/** Saves the column settings of a spreadsheet page, or deletes them ("ShanChu"). */
 export async function setTable(
   action: 'XiuGai' | 'TianJia' | 'ShanChu',
   host: ColumnHost,

@@ -34,7 +34,7 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
-/** Whether home tab and workbench show a table. A position's only entry counts for all tables that are not closed. */
+/** Whether the menus show a table. If a position has only one entry, it counts for all tables that are not closed. */
 export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
@@ -51,7 +51,7 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   const deciding = (place && ownerOfLines(place)?.data.tbname) ?? tbname
   const own = { isCreator: isCreator(), matrix: ownMatrix() }
   if ([deciding, ...closed.openedBy].some((one) => positionOpens(own, one))) return false
-  // of his own record the server tells him everything
+  // the server shows a user his own record whole
   return [record[id]].flat().every((value) => !value)
 }
 
@@ -109,21 +109,21 @@ export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })
 
-/** Lines have the rights of their record's table. Where several share one table for lines, the route tells which. */
+/** Lines have the rights of their record's table. If several tables share the lines, the route tells which one. */
 export function decidingTable({ tbname }: PageData, route: string) {
   const here = route.slice(0, route.lastIndexOf('/'))
   const place = placesOf(tbname).find((one) => one.route === here) ?? placeOf(tbname)
   return (place && ownerOfLines(place)?.data.tbname) ?? tbname
 }
 
-/** Whether the user reads and deletes what all users have written: the administrator does, complaints for example. */
+/** Whether the user reads and deletes what all have written, as the administrator does with complaints. */
 export const readsAll = (fa: PageData) => decidersOf(fa) === 'writerAndAdministrator' && isAdministrator()
 
 /** Finds records by id and owner, or by id alone where the user may open those of others, as by a share link. */
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
   fa.isFoundByIdAlone || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 
-/** Sets rights, tools and icons in a page's data. Until the server has told his position, a member may only look. */
+/** Sets rights, tools and icons in a page's data. Until the server has answered, a member may only look. */
 export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? '') {
   const deciders = decidersOf(fa)
   if (deciders === 'owner' || deciders === 'writerAndAdministrator' || deciders === 'administrator') {
@@ -132,7 +132,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
     return
   }
   const kind = kinds[route.slice(route.lastIndexOf('/') + 1)]
-  // before anything is awaited: a page where records are picked sets icons of its own right after this call
+  // this must not wait: a page where the user picks records sets its own icons right after this call
   if (kind && !da.share) Object.assign(fa.config, { img3: 'list.png', rightIcon: kind.rightIcon })
   let isKnown = true
   if (!da.staffData && !da.share && !isCreator()) {

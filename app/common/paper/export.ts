@@ -12,7 +12,7 @@ import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
 
-/** Left out here: a record's lines (`detail`), and the records that these name, get columns of their own. */
+/** These fields are no columns here: lines, and the records that they name, get columns of their own. */
 const RECORDS = ['detail', 'quote', 'productId']
 
 const CREATED: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }
@@ -63,7 +63,7 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
   return [[...main, ...referred, ...lines].map(({ title }) => title), ...rows]
 }
 
-/** The article that a line names, called as when it was sold. Piece work names the line of a delivery instead. */
+/** The article that a line names, under its name at the sale. Piece work names the line of a delivery instead. */
 function namedBy({ productId, [SOLD_KEY]: sold }: Doc, quote: Doc[] = []): Doc {
   const named = quote.find(({ _id }) => _id === productId)
   return { ...named, ...(named?.[SOLD_KEY] && calledOf(named[SOLD_KEY])), ...sold }

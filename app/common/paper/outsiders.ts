@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** From a table of people only the columns on their cards are printed, and those that are exported besides. */
+/** Keeps from a table of people only the columns that their cards show, and those named for export. */
 export function withoutPrivateColumns(
   { describesPeople, exportsToo = [], tb_options }: PageData,
   columns: Column[],

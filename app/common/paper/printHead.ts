@@ -119,7 +119,7 @@ function withoutDefaults(partner: Doc, columns: Column[]): Doc {
   }
 }
 
-/** The head has room for the day of a time only. */
+/** A time is cut to its date, to fit the head. */
 function partnerText(value: unknown, column?: Column) {
   const isTime = /date|time/i.test(column?.id ?? '') && typeof value === 'number' && String(value).length > 10
   return isTime ? formatDate(value, 'YYYY-MM-DD').data : cellText(value, column)

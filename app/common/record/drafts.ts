@@ -9,7 +9,7 @@ export const DRAFTS = 'draft '
 const DRAFT_LIFETIME = 7 * DAY
 export const isFresh = ({ at }: { at: number }) => now() - at <= DRAFT_LIFETIME
 
-/** Signing out deletes them. */
+/** Signing out deletes drafts. */
 export const countOwnDrafts = () =>
   storedUnder<Record<string, { uid: string; at: number }>>(DRAFTS)
     .flatMap((drafts) => Object.values(drafts))

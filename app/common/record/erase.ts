@@ -11,7 +11,7 @@ import { request, rowsOf, zuvData } from '../request/request.ts'
 /** A user deletes his own or his company's records, the administrator also what other users have written to him. */
 const ownersOf = (fa: PageData): Filter => (readsAll(fa) ? {} : ownerOf(fa))
 
-/** A record that others pay, settle or name on their lines is marked as used, and stays. */
+/** Finds records that no other record pays, settles or names: only these can be deleted. */
 export const unused = { used: { $ne: 1 } }
 
 interface Uses {
@@ -20,9 +20,9 @@ interface Uses {
 
 let isAsking = false
 
-/** For the question before a deletion: how many other records name these. Undefined if the server has not said it. */
+/** How many other records name these, for the question before a deletion; undefined if the server has not said it. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
-  // no other record names a user's own ones
+  // no other record names private ones
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''
   // the user has tapped twice: his first tap is still waiting for the answer
   if (isAsking) return undefined

@@ -11,7 +11,7 @@ export type { Versions }
 
 interface Merged {
   record: Doc
-  /** The fields that user and colleague have changed, in words: the form keeps the user's value, and tells him the other. */
+  /** The fields that both have changed, in words: the form keeps the user's value, and tells him the colleague's. */
   conflicts: string[]
 }
 
@@ -61,7 +61,7 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   const conflicts: string[] = []
   for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
     const { id, title, hidden } = column
-    // a name and the id of the record that it names go together
+    // a record's name and its id are taken together
     const fields = fieldsOf(column).filter((field) => field in mine)
     const equalsMine = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
     if (equalsMine(before) || equalsMine(theirs)) continue
@@ -74,6 +74,6 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   return { record, conflicts }
 }
 
-/** Goods on a line stay the same goods when their stock changes: compares them by their ids. */
+/** Compares goods on a line by their ids, since their stock may have changed. */
 const idOf = (value: unknown) => (value as Doc | undefined)?._id ?? value
 const isSame = (one: unknown, other: unknown) => isAlike(idOf(one), idOf(other))

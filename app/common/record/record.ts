@@ -74,7 +74,7 @@ export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): bool
   )
 }
 
-/** The lines of a loaded record hold ids: puts the records in their place, such as delivered lines with their goods. */
+/** Puts records in the place of the ids on a loaded record's lines: goods, for example. */
 export function joinLines({ quote: referredRecords = [], quote1: goods = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
   for (const line of record.detail ?? []) {

@@ -1,4 +1,4 @@
-/** Finds the record that another one names, and shows on a card: the goods of a line, for example. */
+/** Finds the record that another record names, for example the goods of a line. */
 import { cardColumn } from '#model/cards.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -21,7 +21,7 @@ export function referredBy(fa: PageData, productId: any): Referred | undefined {
   return productId && typeof productId === 'object' ? { record: productId, page: fa.quote } : undefined
 }
 
-/** Applications come without the records that they name: asks for these afterwards. No share link opens them. */
+/** Loads the records that applications name, since the server does not send them along. */
 export async function loadReferred(fa: PageData, rows: Doc[]) {
   const field = namingField(fa)
   if (!field || da.share) return

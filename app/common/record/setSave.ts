@@ -161,7 +161,7 @@ async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
   }
 }
 
-/** Puts the data function's answer into the form of `setSave`'s; without an id there is no such record. */
+/** Makes the data function's answer look like that of `setSave`. Without an id there is no such record. */
 function savedWithoutLines({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
   const { id = data.updated ? _id : '', data: [record = {}] = [] } = data
   return { id, record, lines: [], messages: [] }

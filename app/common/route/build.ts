@@ -1,4 +1,4 @@
-/** The app and the server each make this list at their start: the directories with pages, and the table of each. */
+/** The list of directories with pages, and the table of each. App and server both make it at their start. */
 import { ALL_COMPANIES } from '#model/request.ts'
 import { isInMatrix } from '#model/rights.ts'
 import type { Rights, TableData } from '#model/table.ts'

@@ -209,7 +209,7 @@ test.each([
     url: `/pages/${tbname}/List?id=`,
   }))
   getLook(tiles, matrix, page())
-  // only positions that name it see the pay
+  // positions see the pay only if they name it
   const namesPay = Array.isArray(matrix) && matrix.some(({ tbname }) => tbname === 'T_salary')
   expect(tiles.map((tile: any) => tile.look)).toEqual([...looks, namesPay])
 })

@@ -105,7 +105,7 @@ interface OpeningPage {
   $page: Pick<PageHandle, 'isFront'>
 }
 
-/** The user may have changed the company before the phone restarts a page: goes to the one that has its record. */
+/** Goes to the company of a page's record: the user may have left it before the phone restarts the page. */
 export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
   const otherCompanies = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !otherCompanies.length) return false
@@ -171,5 +171,5 @@ async function addShifts(rows: Doc[], gid: string) {
   }
 }
 
-/** Has the server fill tables again that a company starts with, and whose rows have all been deleted. */
+/** Has the server refill tables that a company starts with, if all their rows have been deleted. */
 const defaultGroupData = async () => da.gid && !da.share && call('defaultGroupData', { gid: da.gid })

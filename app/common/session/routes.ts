@@ -5,7 +5,7 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** Uses the given list, or else the server's. No user changes that one: each start of the server writes it anew. */
+/** Uses the given list, or else the server's, which each start of the server writes anew. */
 async function useList(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFuns', given?: unknown[] | '') {
   if (given?.length) da[field] = given as any
   else {
@@ -17,7 +17,7 @@ async function useList(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFu
   return da[field].length > 0
 }
 
-/** Opens no page: sets the route table, which lists them with their tables. Returns whether it has any entries. */
+/** Sets the list of the app's pages with their tables, and opens none. Returns whether the list has entries. */
 export const firstPage = (table: RouteEntry[] | '' = '') => useList('routs', 'pageRout', table)
 
 export const getfuns = (catalogue: unknown[] | '' = '') => useList('checkFuns', 'checkFuns', catalogue)

@@ -100,7 +100,7 @@ export function addCandidate(column: Column, value: unknown) {
   choiceSets.set(source, choices)
 }
 
-/** Loads the next page, or with a `count` the first records up to that. Returns false when there are none. */
+/** Loads the next page, or the first `count` records. Returns false when there are none. */
 export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc[] | false> {
   const { fa } = sheet
   const query = { matchObj: sheet.matchObj || {}, page: count ? 1 : fa.page, pageSize: count || fa.pageSize }

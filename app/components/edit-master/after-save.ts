@@ -5,7 +5,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { radioDefault } from '#app/common/record/default-mark.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** Only one record can be the default. Returns false if the old one kept its mark: the form then stays open. */
+/** Only one record can be the default. False if the old default kept its mark: the form then stays open. */
 export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,
@@ -16,7 +16,7 @@ export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   return isOnlyDefault
 }
 
-/** Tells the user, in case he has forgotten them, that a delivery has no goods, or that lines have no quantity. */
+/** Tells the user if a delivery has no goods or a line no quantity: he may have forgotten them. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
   toast('操作已完成！')
   const takesGoods = detail?.symbols && quote?.cardNumBoxshow

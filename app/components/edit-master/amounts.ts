@@ -1,4 +1,4 @@
-/** When a form opens, and after each change: works out its amounts. Goods that go out must be in stock. */
+/** Works out a form's amounts when it opens and after each change. Goods that go out must be in stock. */
 import { difference, toNumber } from '#model/amount.ts'
 import { TOO_MUCH } from '#model/posting.ts'
 import { amountsOf } from '#model/record-amounts.ts'
@@ -58,7 +58,7 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   // the user has just emptied a field: if he leaves it so, it gets its default back
   const withDefaults = { ...record }
   refill(withDefaults, columnsOf(fa))
-  // what follows from the field that he has just left must not overwrite the amount that he is typing
+  // the user may already be typing the amount: the field that he has left must not overwrite it
   const changed = editor.focusedField() === 'amount' ? 'amount' : typedField
   Object.assign(record, amountsOf(withDefaults, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
@@ -66,7 +66,7 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   if (!isNewWithLines) pending.run(calculateData?.(event, fa))
 }
 
-/** Returns whether it has emptied a quantity that is not in stock. */
+/** Empties a quantity that isn't in stock. Returns whether it did. */
 export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   const goods = line.productId ?? {}
   const isRefused = await stillLacks(editor.fa.quote, goods, () => {
@@ -77,7 +77,7 @@ export async function numChange(editor: Editor, line: Doc): Promise<boolean> {
   if (isRefused) {
     toast(`存量不足,存量ss： ${goods.existCount ?? 0}${goods.unit ?? ''}`)
     line.quantity = ''
-    // otherwise the form would work out the refused quantity again from the one in the other unit
+    // from `conQuantity` the form would work out the refused quantity again
     if (line.conUnit && line.conUnit !== line.unit) line.conQuantity = ''
     editor.refusals++
   }

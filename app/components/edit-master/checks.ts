@@ -80,7 +80,7 @@ async function checkValue(editor: Editor, ind: number, call: CheckCall) {
   const record = editor.myCol
   const column = columnsOf(editor.fa)[ind]!
   const { id, type } = column
-  // a stored record gets its old number back when a new one is refused: people know it by that
+  // a stored record gets its old number back when a new one is refused: people know the old one
   const oldNumber = numberingOf(column) && record._id ? editor.loaded[id] : undefined
   if (oldNumber && parameters.str === oldNumber) return void editor.checksToRepeat.delete(call)
   const answer = await runCheck(editor, call, parameters)

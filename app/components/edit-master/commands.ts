@@ -86,7 +86,7 @@ export async function passLine(editor: Editor, command: string) {
   })
 }
 
-/** The user was to pick a record for a form that waits for it, and has entered a new one: hands that over. */
+/** Hands a new record to the form that waits for one: the user has entered it instead of picking one. */
 export async function passNewRecord(editor: Editor) {
   const { myCol, fa } = editor
   const isForField = pageStack().at(-2)?.options.SelId

@@ -45,7 +45,7 @@ export const isUnsaved = (editor: Editor) =>
 export function keepDraft(editor: Editor) {
   forgetOldDrafts()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
-  // a form is also locked while the user's rights are unknown: an earlier draft of his must not be lost by that
+  // a locked form leaves earlier drafts alone: it may be locked only until the user's rights are known
   if (!editor.ready || editor.locked) return
   if (handsRecordBack(fa.opid) || !(unansweredSave(record) || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }
@@ -58,13 +58,13 @@ function forgetOldDrafts() {
 }
 
 export function endDraft(editor: Editor) {
-  // a save without an answer keeps its draft: by that the next form asks the server whether the record is stored
+  // an unanswered save keeps its draft, so that the next form asks the server whether the record is stored
   if (unansweredSave(editor.myCol)) return
   editor.untouched = deepCopy(editor.myCol)
   forgetDraft(editor)
 }
 
-/** A form that is still loading has not read its draft. */
+/** While a form loads, its draft is unread and stays. */
 const forgetDraft = (editor: Editor) => void (editor.ready && storeDraft(editor))
 
 /** Several windows may have the same form open, each with its own draft. Without `draft` the form's own is removed. */

@@ -15,7 +15,7 @@ export const editorState = (life: Life) => ({
   myCol: {} as Doc,
   /** The record as it was loaded or last saved; empty for a new one. */
   loaded: {} as Doc,
-  /** The record as the form first showed it, or last saved or reloaded it: shows what the user has typed since. */
+  /** The record as the form last opened, saved or reloaded it. What differs now, the user has typed. */
   untouched: {} as Doc,
   /** The key of a new record or the id of a stored one, under which its draft lies. */
   formKey: '',
@@ -24,7 +24,7 @@ export const editorState = (life: Life) => ({
   /** Fields of a new record that the user has filled on the page before: leaving the form would lose them. */
   filledBefore: [] as string[],
 
-  /** "left": the record is still being saved, and the user no longer waits for it. He cannot type then either. */
+  /** "left": the record is still being saved, but the user has stopped waiting. He still cannot type. */
   phase: 'typing' as 'typing' | 'saving' | 'left',
   askingForLastSave: undefined as Promise<LateAnswer | undefined> | undefined,
   /** After the save the user is offered a printer, if the record has lines. */

@@ -86,7 +86,7 @@ export async function updateLines(editor: Editor) {
   made.said = message
   if (!isNews || (editor.$life.ended && editor.phase === 'typing')) return
   if (!warning) return toast(message)
-  // the user reads it first, and then saves again
+  // the user reads the warning, then saves again
   if (editor.phase === 'saving') editor.refusals++
   void showWarning(warning)
 }
@@ -135,7 +135,7 @@ const textsAndNumbersOf = (values: Doc): Doc =>
 
 const isTyped = (id: string, line: Doc, madeValues: Doc = {}) => id in madeValues && !isAlike(line[id], madeValues[id])
 
-/** Changes the list itself, and sets no new one: the user may just be asked about one of its lines. */
+/** Changes the list in place: the user may just be answering a question about one of its lines. */
 function setLines(editor: Editor, lines: Doc[]) {
   const { myCol: record, fa } = editor
   if (!Array.isArray(record.detail)) record.detail = []

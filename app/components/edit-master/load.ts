@@ -5,7 +5,7 @@ import { loadReferred } from '#app/common/record/referred.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
-/** Fields without a column come, too: by `save_key` the server notices a colleague's save. No page needs `f_ids`. */
+/** All fields but `f_ids`, also those without a column: by `save_key` the server notices a colleague's save. */
 const EVERYTHING = { f_ids: 0 }
 
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {

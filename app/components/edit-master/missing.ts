@@ -10,7 +10,7 @@ export function tellMissing(editor: Editor, id = idsOf(editor.fa)[0]!): true {
   return true
 }
 
-/** After a failed save of a record with lines: if its customer, for example, is missing, leads the user there. */
+/** Called after a failed save: if the customer, for example, is missing, leads the user to that field. */
 export function leadToPartner(editor: Editor, record: Doc) {
   const [partner] = columnsOf(editor.fa)
   if (!partner || editor.fa.withoutPartner || record[`${partner.id}_fid`]) return

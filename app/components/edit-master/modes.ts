@@ -18,7 +18,7 @@ import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
 interface Mode {
   /** Returns the record, or the text that the user reads in place of the form. */
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
-  /** The right without which the form is locked. For his own requests the user needs none, nor for lines. */
+  /** The right without which the form is locked. The user needs none for lines and for his own requests. */
   needs?: 'add' | 'edit'
   /** Who gets the record: the form for which the user was picking one ("picker"), or the form of a line's record. */
   passesTo?: 'picker' | 'form'
@@ -45,7 +45,7 @@ async function storedRecord(editor: Editor, optionid: string) {
   if (fa.M_action !== 'XiuGai') return prefilledRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return openInItsCompany(editor, optionid)
-  // a stored record that names its customer, for example, keeps him and its type
+  // the customer, for example, and the type of a stored record can't be changed
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
   return keepLoaded(editor, record)
 }

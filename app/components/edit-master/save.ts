@@ -56,7 +56,7 @@ const tellMaybeStored = () => {
   throw NOTHING_TO_TELL
 }
 
-/** Asks what became of a save whose answer got lost: the phone has a network again, or the user is about to leave. */
+/** Asks what became of a save whose answer got lost, once the phone has a network again or the user is leaving. */
 export async function finishLastSave(editor: Editor, { isLeaving }: { isLeaving: boolean }) {
   if (editor.phase !== 'typing' || editor.askingForLastSave || !unansweredSave(editor.myCol)) return
   if (isLeaving) editor.offersPrinter = false
@@ -82,7 +82,7 @@ async function finishIfStored(editor: Editor, isLeaving: boolean) {
   if (saved && otherFormWaits) await passToWaitingForm(editor, record)
 }
 
-/** The waiting form lies two pages back: between them is the list from which the record could have been picked. */
+/** The waiting form lies two pages back, behind the list from which the record could have been picked. */
 export const passToWaitingForm = ({ $page }: Editor, record: Doc) =>
   $page.leave(() => {
     emit('selectData', record)
@@ -128,7 +128,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   if (!record._id) dropSamples(record, fa.memory.samples)
   // `nickname` is the writer's name, except where people call the record itself by it
   if (nameField(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
-  // the form could not make these numbers: by their keys in `generated` the server learns that it has to
+  // the form could not make these numbers: their keys in `generated` tell the server to do so
   for (const column of columnsOf(fa))
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
   // if the form is still making lines, it drops them: they come too late for this save

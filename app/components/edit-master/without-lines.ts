@@ -55,7 +55,7 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   return changedFields
 }
 
-/** Also sends the amounts and lists that the form has shown: by them the server sees what a colleague has changed. */
+/** Also sends the amounts and lists as the form loaded them, so that the server notices a colleague's changes. */
 function requestToChange(editor: Editor, _id: string, changedFields: Doc): Datar {
   const { fa, loaded } = editor
   const seen = [...amountsIn(editor, changedFields), ...listsIn(editor, changedFields)].map((field) => [
@@ -88,7 +88,7 @@ async function askToSaveAnyway(
   const { loaded } = editor
   const amounts = amountsIn(editor, changedFields)
   const replacedAmounts = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(storedAmounts[at]))
-  // the user has now seen them: the server does not ask again
+  // the user knows these amounts now: the server asks no more
   for (const [at, id] of amounts.entries()) loaded[id] = Number(storedAmounts[at])
   const content = `${message}\n您填写的是${replacedAmounts.map((id) => changedFields[id]).join('、')}`
   return (await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })) === true
