@@ -15,7 +15,7 @@ const columns = [
   ...bookkeeping({ ...withoutLinks, images: false, files: false }),
 ]
 
-/** A colour chart, only in the administrator's menu. Colour fields offer the one of `color-picker/colors.ts`. */
+/** A colour chart in the administrator's menu. Colour fields offer another one, `color-picker/colors.ts`. */
 export default {
   tbname: 'T_color',
   rights: 'members',

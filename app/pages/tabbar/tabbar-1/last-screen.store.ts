@@ -29,7 +29,7 @@ export function keepScreen(screen: HomeScreen) {
   if (isCurrent(screen)) setStorage(KEY, screen)
 }
 
-/** At a start the server has not yet told who the user is: the phone knows him and his last company. */
+/** The figures that the phone has kept, if they are of the same user and the same company. */
 export function lastScreen(): HomeScreen | undefined {
   const screen = getStorage<HomeScreen>(KEY)
   if (!screen?.uid || !screen.counts) return undefined

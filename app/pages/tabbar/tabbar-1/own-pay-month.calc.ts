@@ -31,7 +31,7 @@ export function stepped(period: Period, months: 1 | -1): Period {
   return startDate < now() ? { salaryDate: labelOf(startDate), startDate, endDate: endOfMonth(startDate) } : period
 }
 
-/** If the app has been open since yesterday, today counts, too; a month that is over ends with its last day. */
+/** Moves the end of the running month to today, since the app may have been open since yesterday. */
 export const upToDate = (period: Period): Period => ({
   ...period,
   endDate: Math.max(period.endDate, Math.min(endOfToday(), endOfMonth(period.startDate))),

@@ -30,7 +30,7 @@ const BEST_SHOWN = 5
 export const byMonth = (rows: Doc[], months: string[]) =>
   rows.length ? months.map((month) => Number(rows.find(({ _id }) => _id === month)?.amount ?? 0)) : []
 
-/** Several workers may have made the goods of one line: each gets his part of its sales value. */
+/** If several workers made the goods of a line, each gets his part of the line's sales value. */
 export function withSalesValue({ detail, quote2: deliveryLines, ...work }: Doc): Doc {
   const soldLines = new Map<unknown, Doc>(deliveryLines.map((line: Doc) => [line._id, line]))
   const parts = detail.map(({ productId, quantity }: Doc) => {
@@ -70,7 +70,7 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
-/** The unit above the tiles, "万元" for example: only the balance shows its own. */
+/** The unit above the tiles, such as "万元". Only the balance has one inside. */
 export function largeUnit(figures: Figures) {
   const { unit } = unitOfSums(figures)
   return unit === '元' ? '' : `${unit}元`

@@ -13,7 +13,7 @@ const page = listPage(data, {
   start(fa) {
     fa.config.rightIcon = 'search'
     fa.tool = { save: { comm: 'save', img: 'save.png', cnName: '确定', check: false } }
-    // the category says whether it is a person or an organisation; stored rows have this misspelt name
+    // this field tells people from organisations; its name is misspelt in stored rows
     fa.tb_options!.listMode[3]!.colname = 'tpye'
   },
 })
@@ -21,7 +21,7 @@ const page = listPage(data, {
 /** People and organisations who are no friends yet. The user marks some of them, and they become his friends. */
 export default defineComponent({
   extends: page,
-  /** The list is loaded again, since rows may have changed while the user was on another page. His marks go. */
+  /** Loads the list anew and removes the marks, since rows may change while the user is on another page. */
   onShow() {
     if (!this.started) return
     this.unmark()

@@ -8,7 +8,7 @@ export default editPage(data, {
   save: 'checked',
   question: ProvePhone,
   start(fa) {
-    // the server's settings name the numbers of these two accounts, and would bring them back at its next start
+    // these two accounts get their numbers from the server's settings at each start, so a change would not last
     if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })

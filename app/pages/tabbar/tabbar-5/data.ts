@@ -36,7 +36,7 @@ export default {
     ['V0会员', 'V1会员', 'V2会员', 'V3会员', 'V4会员', 'V5会员'],
   ],
   headHeight: 140,
-  /** The profile tab shows `noapp`, the drawer of the account's form `app`. `TS_` is for the administrator alone. */
+  /** `noapp` is on the profile tab, `app` on the account's form. Only the administrator sees entries with `TS_`. */
   drawerData: {
     noapp: [
       companies,

@@ -1,4 +1,4 @@
-/** Picture and colour for a sex or level, whose number is the place in both lists. Unknown values get the last ones. */
+/** A sex or level is a number: the place of its picture and its colour in the two lists. Unknown ones get the last. */
 export function markOf([pictures, colours]: string[][], value: unknown) {
   const isPlace = value !== '' && value !== null && pictures![Number(value)] !== undefined
   const place = isPlace ? Number(value) : pictures!.length - 1

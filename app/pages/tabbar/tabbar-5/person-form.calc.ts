@@ -1,4 +1,4 @@
-/** Samples for new contacts, workers and résumés. For the first two, an account that the user picks fills the form. */
+/** Fills new contacts, workers and résumés with samples. Contacts and workers can also get the data of an account. */
 import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
@@ -19,7 +19,7 @@ const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stri
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
-  // the phone stores this in drafts
+  // drafts on phones have this key
   const { sampled: sampledName } = fa.memory
   if (column !== 0 || !name || record._id || name === sampledName) return
   const lastSamples = sampledName && samplesOf(sampledName)
@@ -55,7 +55,7 @@ export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   tellBound(account)
 }
 
-/** Milliseconds until the list with the accounts has closed. A message would close with it. */
+/** Milliseconds until the list of accounts has closed: an earlier message would close, too. */
 const LIST_CLOSES = 1000
 
 export function tellBound(account?: Doc) {

@@ -25,7 +25,7 @@ const columns = withoutDefaults([
   col('_id', '_ID', 'text', { ...hiddenAndLocked, ...noPrint, isEdit: false }),
 ])
 
-/** The menu of a long press, with the message after each command; "-1" marks commands that are not there yet. */
+/** The menu of a long press, with what the user is told after each command. Those with "-1" do not work yet. */
 const messageMenu = [
   { name: '删除', _id: 0, content: '删除成功' },
   { name: '复制', _id: 1, content: '已复制到剪切板' },
@@ -69,7 +69,7 @@ const conversation: Conversation = {
   AudioExam: null,
 }
 
-/** What the server hands to each receiver: messages, and orders to printers. The chat shows the friend's `log`. */
+/** Messages and printer orders that the server hands out. The chat shows those in `log` of the friend's record. */
 export default {
   tbname: 'T_message',
   mainID: 'uid',

@@ -2,7 +2,7 @@ import { da } from '#app/common/data/da.ts'
 import { letterPage } from '#app/templates/letterPage.ts'
 import data from './data.ts'
 
-/** The user complains about another one. If he comes from the chat with a friend, the form names that friend. */
+/** The user complains about another user. If he comes from a friend's chat, the form names that friend. */
 export default letterPage(data, {
   requiredFields: { remarks: '请输入文字描述内容！', type: '请选择投诉类型！' },
   thanks: '提交成功，请等待我们核实处理！',

@@ -25,7 +25,7 @@ const add = (tbname: string, record: Doc) => {
   return ask({ tbname, M_action: 'TianJia', contentObj })
 }
 
-/** Copies these fields, but no phone number of which the server tells the user only a part. */
+/** Copies these fields, except a phone number that the user sees only in part. */
 const fieldsOf = (friend: Doc, ...fields: string[]) =>
   Object.fromEntries(fields.map((field) => [field, isMaskedNumber(friend[field]) ? '' : (friend[field] ?? '')]))
 
@@ -56,7 +56,7 @@ async function addColleague(friend: Doc): Promise<string> {
   const person = { name, ...fieldsOf(friend, 'sex', 'birthday', 'telphone', 'city') }
   const work = { state: '1', structure: '生产部', position: '员工' }
   const added = await add('T_staff', { ...person, ...work, sourceId: sourceOf(friend) })
-  // the invitation comes last: an invited friend counts as added, and after a failure the user could not try again
+  // the invitation comes last: if it came first and the rest failed, the user could not try again
   if (!added.id) return FAILED
   const contentObj = { p_ids: [...invitedPeople, { id, name }] }
   const { updated } = await ask({ tbname: 'T_group', M_action: 'XiuGai', matchObj, contentObj })

@@ -1,4 +1,4 @@
-/** Where `search.vue`, to which no page leads, looks for phone numbers. All it finds has the fields of a friend. */
+/** The tables in which `search.vue` looks for a phone number. What it finds there gets the fields of a friend. */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'
@@ -66,7 +66,7 @@ const shownFields = ['username', 'clan', 'city', 'telphone', 'signature'].map((i
   columns.find((column) => column.id === id)!,
 )
 
-/** The lines below a name, each once: the `username` of an account is its phone number. */
+/** The lines below a name, without doubles: an account's `username` is its phone number. */
 export const foundLines = (row: Doc): string[] => [
   ...new Set(
     shownFields

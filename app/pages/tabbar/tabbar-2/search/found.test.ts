@@ -25,7 +25,7 @@ test('people whom the user has chosen to follow stay chosen while he searches fo
 test('a card repeats nothing, and shows choices by their names', () => {
   const person = { nickname: '林小鹿', username: '13900000001', telphone: '13900000001', clan: '1', signature: '' }
   expect(foundLines(person)).toEqual(['13900000001', '汉族'])
-  // an organisation has its industry in the field of the same name
+  // an organisation has its industry in the field `clan`
   const firm = { nickname: '云杉', username: '云杉木业有限公司', clan: '家具', telphone: '13900000002', city: '' }
   expect(foundLines(firm)).toEqual(['云杉木业有限公司', '家具', '13900000002'])
   // "有限公司" alone is the form's default

@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company. Its founder can change it; others need the right from their position in it. */
+/** The form of a company, which its founder can change, and colleagues whose position has the right to. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {

@@ -45,7 +45,7 @@ const columns = withoutDefaults([
   }),
 ])
 
-/** An older description of the company table, only for the pages beside it, which no page of the app opens. */
+/** An older description of the company table, for the pages in this folder. No other page leads to them. */
 export default {
   tbname: 'T_group',
   mainID: 'uid',

@@ -25,7 +25,7 @@ test('a user whose account was restored, but who got no answer, reads it when he
     check: { telphone: () => true },
     $page: { leave: vi.fn() },
   }
-  // the user gives up the new account of his number for the old one: the server closes it in exchange
+  // the server closes the new account of the number, since the user wants the old one back
   vi.mocked(zuvData).mockResolvedValueOnce(foundClosed('old')).mockResolvedValueOnce(foundClosed('new'))
   vi.mocked(call)
     .mockRejectedValueOnce(new CloudError('该手机号已注册了新账号', 409, ['new']))

@@ -16,7 +16,7 @@ import {
 import { payAccountFields } from '#app/words/person.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Not only colleagues who keep the contacts see their accounts, but also those who pay them. */
+/** The contacts' bank accounts are also shown to colleagues who make payments. */
 const toPay = confidentialBut('T_outMoney')
 
 /** The customers and suppliers of a company. */
@@ -24,7 +24,7 @@ export default {
   tbname: 'T_groupBook',
   keptInUse: '',
   describesPeople: true,
-  // an exported list has these, too: colleagues write to the firm, call it or pay it with its help
+  // an exported list has these, too, since colleagues use it to call, write to or pay the firm
   exportsToo: ['liaisons', 'birthday', 'email', 'otherAccount', 'payAccount'],
   tb_options: {
     tbname: '集团联系人',

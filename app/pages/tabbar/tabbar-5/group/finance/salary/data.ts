@@ -1,14 +1,14 @@
 import { bookkeeping, checks, col, hiddenAndLocked, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A pay run is for all staff, whatever department the user picks, except people who left and earned nothing. */
+/** A pay run pays all staff but those who left and earned nothing. The chosen department changes nothing. */
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
   findType: 'SeDetail', // stays, though no code reads it
   payMonthField: 'salaryDate',
   closedWithoutRight: true,
-  // a visitor with a link sees no sums, no phone numbers or lodgings of the staff, and no files: they are for the bank
+  // a visitor with a link sees no sums, no phone numbers, no lodgings, and no files, which are for the bank
   hiddenFromVisitors: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',

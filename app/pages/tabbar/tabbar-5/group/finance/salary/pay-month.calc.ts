@@ -16,5 +16,5 @@ export function monthName(time: number, subject: Subject) {
   return `${year}-${month}月${subject}`
 }
 
-/** When this changes, as from "2026-04" to "2026-05", the form makes its lines anew. */
+/** The record's month, such as "2026-04". If it changes, the form makes new lines. */
 export const monthOfRecord = ({ salaryDate }: Doc): string => (salaryDate ? formatDate(salaryDate, 'YYYY-MM').data : '')

@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, locked, sheet, slot, typedBefore } from
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The server adds a row when a worker asks for leave or money (`productId` in `tbname`). A superior answers there. */
+/** When a worker asks for leave or money (`productId` in `tbname`), the server adds a row for a superior's answer. */
 export default {
   tbname: 'T_audit',
   cardNumBoxshow: true,

@@ -31,7 +31,7 @@ export default {
       col('startDate', '开始时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('endDate', '结束时间', 'calendar', { funs: [checks.isNotEmpty()] }),
       col('days', '天数', 'text', { ...locked, funs: [checks.fills('calDayHour')] }),
-      // without the state "paid" that claims and loans have
+      // leave has no state "paid", unlike claims and loans
       col('audit', '审核', 'radioGroup', {
         ...locked,
         defaultVal: '0',

@@ -16,7 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      // a spreadsheet that has opened this form for a missing article takes its name from here
+      // a sheet that has opened this form for a missing article gets the article's name here
       this.$page.tellOpener('someEvent', event)
       const [, kind] = event
       const isSaved = kind === 'listEvent'

@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#model/typed-number.ts'
 
-/** The headings of each field; the last one is that of the app's own files. */
+/** The possible headings of each field, last the one of the app's own files. */
 export const titles: Titles = {
   name: ['名称'],
   brand: ['描述'],
@@ -49,7 +49,7 @@ export function isGoodsList(rows: Doc[]) {
   return Boolean(first && cell(first, 'name') && (hasGoodsColumn || !unknownTitles(rows).length))
 }
 
-/** If the user has merged the cells of a name, only the first of these rows has it. */
+/** If the user has merged cells, only the first of their rows has the name. */
 export const namelessWarning = (rows: Doc[]) =>
   warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
@@ -108,7 +108,7 @@ function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: s
   }
 }
 
-/** Spreadsheets count days; the app's own files have texts. */
+/** A date is a number of days, or a text in the app's files. */
 function dateOf(cell: unknown) {
   const date = isNumeric(cell) ? timeOfDays(Number(cell)) : timeOf(cell)
   return Number.isNaN(date) ? null : date

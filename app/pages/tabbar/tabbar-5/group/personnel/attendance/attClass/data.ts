@@ -16,7 +16,7 @@ export default {
       col('upEnd', '上班截止', 'text', hours),
       col('downStart', '下班开始', 'text', hours),
       col('downEnd', '下班截止', 'text', hours),
-      // minutes late or early that are forgiven, then those that count if a worker has not clocked in, or not out
+      // first the minutes late or early that are forgiven, then those that count for a missing punch
       col('lateMinute', '迟到分钟', 'text', digits),
       col('earlyMinute', '早退分钟', 'text', digits),
       col('lateMinuteNo', '上班缺卡记迟到', 'text', digits),

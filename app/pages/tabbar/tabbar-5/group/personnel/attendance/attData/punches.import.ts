@@ -8,7 +8,7 @@ import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
 import { punchesIn } from './punches.calc.ts'
 
-/** If the connection is lost between two requests, the user imports the same file again. */
+/** A large file takes several requests. If one fails, the user imports the file again. */
 const PUNCHES_PER_REQUEST = 5000
 
 /** Returns the number of new punches: the server stores none twice. */
