@@ -120,7 +120,7 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
 
 test('a change that is ended for taking too long counts with the bytes that it has written', async () => {
   const { db, person } = await testServer()
-  // a PostgreSQL server ends no change so soon: it answers others meanwhile
+  // a PostgreSQL server lets slow changes run longer
   if (db.concurrency > 1) return
   const who = await person('slow')
   await insert(
@@ -128,7 +128,7 @@ test('a change that is ended for taking too long counts with the bytes that it h
     'T_friend',
     Array.from({ length: 100 }, () => ({ uid: who.uid, remark: incompressible(100_000) })),
   )
-  // the change ends when it has asked for the time 90 times, and not by the clock: a slow machine gets as far
+  // the change ends after 90 looks at the time, not by the clock, so that a slow machine gets as far
   await db.query(sql`create sequence looks`)
   await db.query(sql`
     create or replace function in_time(ms int) returns boolean language sql volatile as

@@ -61,7 +61,7 @@ async function lengthAfterFailure(tx: Database): Promise<number> {
   return lengthOfLog(tx)
 }
 
-/** A statement that fails reports no bytes. The embedded database's log shows how many it has written. */
+/** A failed statement reports no bytes, but the embedded database's log shows how many were written. */
 async function lengthOfLog(db: Database): Promise<number> {
   if (!isEmbedded(db)) return 0
   const [log] = await db.query<{ bytes: number }>(
@@ -107,7 +107,7 @@ async function addToSum(db: Database, uid: string, bytes: number) {
   try {
     sum.stored = await addToday(db, uid, unsaved)
   } catch {
-    // the user's next write tries again to add them to the database
+    // the user's next write tries to add these bytes once more
     sum.unsaved += unsaved
   }
 }

@@ -20,7 +20,7 @@ const LONGEST_WAIT_FOR_MEMORY = 10_000
 /** Checking a password takes a processor for a while. */
 const SIGN_INS_AT_ONCE = 4
 const REQUESTS_OF_USERS_AT_ONCE = 16
-/** After a stranger's long request the next one waits three times as long as it took: people at work come first. */
+/** After a stranger's long request the next stranger waits three times as long: people at work come first. */
 const REST_FACTOR = 3
 /** Milliseconds. The next stranger waits no longer than this: he may be a customer who opens a link. */
 const LONGEST_REST = 10_000
@@ -55,7 +55,7 @@ export class RequestLimits {
     this.#signIns = new Turns({ each, all: SIGN_INS_AT_ONCE })
   }
 
-  /** Receives a request. A long one takes memory until it is answered, and only users who are signed in may send it. */
+  /** Receives a request. Only signed-in users may send long ones, which take memory until they are answered. */
   receive(request: FastifyRequest, reply: FastifyReply, body: Readable, findSender: FindSender): Readable {
     const { headers, raw } = request
     const size = headers['transfer-encoding'] === undefined ? Number(headers['content-length'] ?? 0) : Infinity
@@ -115,7 +115,7 @@ export class RequestLimits {
       if (took < NOTICEABLE_WAIT) endTurn()
       else setTimeout(endTurn, Math.min(REST_FACTOR * took, LONGEST_REST)).unref()
     }
-    // also when the phone has hung up, the turn lasts until the work is done
+    // the turn lasts until the work is done, even if the phone has hung up
     void working.catch(() => {}).then(isStranger && !signsIn ? endAfterRest : endTurn)
     return JSON.stringify((await inTime(working)) ?? null)
   }

@@ -79,7 +79,7 @@ export class Turns {
     this.#startWaiting()
   }
 
-  /** Each caller gets one turn before anyone gets a second one: when it begins, he moves to the end of the Map. */
+  /** Each caller gets one turn before anyone gets a second: with each turn he moves to the end of the Map. */
   #startWaiting() {
     for (const [who, [first, ...others]] of this.#waiting) {
       if (!this.#fits(who, first!.size)) continue

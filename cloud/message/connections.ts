@@ -54,7 +54,7 @@ export class Connections {
     for (const [connection, end] of [...(this.#devices.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }
 
-  /** The database is back, and notices may be lost: one after the other, all devices connect anew and ask for them. */
+  /** Makes all devices connect anew, one by one, and ask for notices that got lost while the database was away. */
   #endAll() {
     for (const userDevices of this.#devices.values())
       for (const end of userDevices.values()) setTimeout(end, Math.random() * ALL_ENDED_WITHIN).unref()

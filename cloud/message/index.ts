@@ -15,7 +15,7 @@ import { handleFrame } from './frames.ts'
 /** Bytes of a frame, which names a receiver and an id. PostgreSQL's `notify` would refuse long ones. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
-/** Milliseconds between two frames of one sign-in that the server handles. */
+/** Milliseconds that the server pauses after each frame of a sign-in. */
 const PAUSE = 20
 /** Bytes that may wait for a device that reads nothing. When there are more, the server cuts it off. */
 const BACKLOG = 1_000_000
@@ -42,7 +42,7 @@ const message: ServerPart = async (server, { db, callers }) => {
       webSocket.on('error', () => webSocket.terminate())
       webSocket.on('close', forget)
       webSocket.on('message', async (data) => {
-        // texts that come faster wait; a device that has too many waiting is cut off
+        // texts that come too fast wait; a device with too many of them is cut off
         const endTurn = await turns.take(connection.hash).catch(() => webSocket.terminate())
         if (!endTurn) return
         if (webSocket.readyState !== webSocket.OPEN) return endTurn()

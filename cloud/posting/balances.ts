@@ -1,11 +1,11 @@
-/** Moves balances of partners and the company, if the voucher's column `supplier` has a `datar`. None has one yet. */
+/** Moves balances of partners and the company for vouchers with a `datar` in the column `supplier`: none yet. */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, merge, type Database } from '#cloud/store/index.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Rounded, so that a deleted voucher moves the balance back by exactly as much as it has moved it. */
+/** Rounded, so that deleting a voucher moves the balance back by exactly the same amount. */
 const amountMovedBy = (partner: Doc, record?: Doc) =>
   record && record.supplier_fid === partner._id ? round(record.oldAccount, 1) : 0
 
@@ -30,7 +30,7 @@ export async function moveBalances(tx: Database, voucher: Voucher, gid: string, 
     const outcome = await move(partnerTable, one, change)
     if (outcome && one._id === (recordAfter ?? recordBefore)?.supplier_fid) messages.push(`往来账调整${outcome}`)
   }
-  // if the partner was deleted, the company's balance stays as it is, too
+  // the company's balance moves only if the partner still exists
   if (voucher.movesCash && partners.length) {
     const [company] = await lockRows(tx, 'T_group', [gid])
     const outcome = company && (await move('T_group', company, sum(...changes)))

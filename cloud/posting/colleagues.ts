@@ -1,4 +1,4 @@
-/** After a save or a deletion the user reads which other vouchers with the partner to check, if he may see them. */
+/** Tells a user who saves or deletes a voucher which others with the same partner to check, if he may see them. */
 import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -55,7 +55,7 @@ async function vouchersWithPartner(
   return find(tx, tbname, { $and: [ofPartner, rows] }, { pageSize })
 }
 
-/** Finds a colleague's voucher with this partner and sum, within a week. Settlements name debts, and can't repeat. */
+/** Finds a colleague's voucher with this partner and sum within a week, but no settlements: they can't repeat. */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))
@@ -71,7 +71,7 @@ async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc)
 
 const settlesMoney = ({ due }: Voucher) => due === 'dueAmount'
 
-/** Tells a user who settles a partner's debts of advances that his form has not shown: he may have to deduct them. */
+/** Names the partner's advances that a settlement's form has not shown: the user may have to deduct them. */
 async function noteAdvances(
   tx: Database,
   voucher: Voucher,

@@ -12,7 +12,7 @@ import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 
-/** In all tables only the server writes these. `oldQuantity`, `oldAccount`: how much a stock or balance has moved. */
+/** Only the server writes these fields. `oldQuantity` and `oldAccount` say how much a stock or balance has moved. */
 export const BY_POSTING = ['used', 'rest', 'oldQuantity', 'oldAccount', 'balanceAccount']
 
 /** These fields are not stored as sent: the server sets them, or they only tell it something about the form. */
@@ -71,5 +71,5 @@ export function newFields(sent: Doc, columns: Column[], { uid, gid, address }: C
   return { ...fields, register_date, up_time: fields.up_time || now(), uid, gid, register_ip: address }
 }
 
-/** The time at which the record was made, by the phone's clock, unless that is off by a day: pay goes by this date. */
+/** When the record was made: pay goes by this date. The phone's clock counts, unless it is off by a day. */
 export const madeAt = (sent: unknown): unknown => (Math.abs(toNumber(sent) - now()) > DAY ? now() : sent)

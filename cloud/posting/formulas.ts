@@ -11,7 +11,7 @@ const IDENTITY = ['tbname', 'unit', 'formula', 'conUnit', 'sid', 'gid'] as const
 
 const keyOf = (formula: Doc) => JSON.stringify(IDENTITY.map((field) => formula[field] ?? ''))
 
-/** The save has locked the goods before, so that two saves don't store the same formula twice. */
+/** The caller has locked the goods, so that two saves don't store the same formula twice. */
 export async function rememberFormulas(tx: Database, { tbname }: Voucher, { uid, gid }: Clerk, lines: Doc[]) {
   const usedFormulas = new Map<string, Doc>()
   for (const { formula, unit = '', conUnit = '', productId: sid } of lines) {

@@ -41,7 +41,7 @@ export function letterCodes(initials: string, length: number): string[] {
 
 const MOST_LONGER = 5
 
-/** Codes of this length; when all are taken, longer ones. A code of a single letter stays as short. */
+/** Codes of this length; when all are taken, longer ones. A single-letter code never gets longer. */
 export function* codeLists(initials: string, length: number): Generator<string[]> {
   for (let more = 0; more <= (length > 1 ? MOST_LONGER : 0); more++) yield letterCodes(initials, length + more)
 }

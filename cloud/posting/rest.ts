@@ -19,7 +19,7 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   return amounts
 }
 
-/** Returns the ids of debts and pieces of which the lines settle another amount than before the save. */
+/** Returns the ids of debts and pieces of which another amount is settled now than before. */
 export function settledAnew(voucher: Voucher, linesBefore: Doc[], linesAfter: Doc[]): string[] {
   const [settledBefore, settledAfter] = [settledById(voucher, linesBefore), settledById(voucher, linesAfter)]
   const ids = [...new Set([...settledBefore.keys(), ...settledAfter.keys()])]

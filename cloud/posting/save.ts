@@ -1,6 +1,6 @@
 /**
- * Saves a voucher with its lines, and moves stock, debts and balances. So that no two saves wait for each other, each
- * locks its rows in this order: the voucher, its lines, what they name, the partner, the number.
+ * Saves a voucher with its lines, and moves stock, debts and balances. Each save locks its rows in the same order, so
+ * that no two wait for each other: the voucher, its lines, what they name, the partner, the number.
  */
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
@@ -128,7 +128,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   return answerFor({ sent, voucher: { ...recordAfter, ...fieldsOfNewApproval }, lines, linesAfter, items, messages })
 }
 
-/** Finds the voucher if this form has stored it before. `isDone`: this very save did, and its answer got lost. */
+/** Finds the voucher if this form has stored it before. `isDone`: by this very save, whose answer got lost. */
 async function findStoredVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const [keyOfSave, keyOfForm] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))

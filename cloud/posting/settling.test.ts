@@ -11,7 +11,7 @@ const [CLIENTS, STEPS, ITEMS] = [12, 30, 12]
 const below = (end: number) => Math.floor(Math.random() * end)
 const oneOf = <T>(list: T[]): T => list[below(list.length)]!
 
-/** Refusals that a user may meet whom colleagues have overtaken, or whose connection broke. */
+/** Refusals for users whom colleagues have overtaken, or whose connection broke. */
 const expectedRefusals = /已改为|未结的只有|已经被|已被删除|已被其他人修改|服务器出错|尚未保存|记录不存在/
 
 interface Matter {
@@ -20,7 +20,7 @@ interface Matter {
   due: Due
   vouchers: string
   lineTable: string
-  /** `existCount` counts what has settled a record, and payments count down. */
+  /** Whether settling a record raises its `existCount`, or lowers it. */
   sign: 1 | -1
 }
 const matters: Record<string, Matter> = {

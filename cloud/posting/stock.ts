@@ -55,7 +55,7 @@ export async function moveStock(
   return wrongCounts.length ? [`存量变动：${wrongCounts.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
-/** A stock-taking already includes the lines from before it: a later correction of them makes its count wrong. */
+/** A stock-taking already includes earlier lines: if a user corrects one later, the count becomes wrong. */
 const includedInCount = (lines: Doc[], items: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 

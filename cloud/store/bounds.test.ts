@@ -53,7 +53,7 @@ test('records that refer to hundreds of thousands of others are not joined to th
 })
 
 test('a query about a record with an endless list is ended', async () => {
-  // a PostgreSQL server ends no query so soon: it answers others meanwhile
+  // a PostgreSQL server lets slow queries run longer
   if (db.concurrency > 1) return
   vi.stubEnv('QUERY_PATIENCE', '1')
   const impatient = await testDatabase(['T_friend'])

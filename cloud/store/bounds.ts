@@ -30,7 +30,7 @@ export function refuseHuge(docs: Doc[], copies?: number, knownLengths: Lengths =
   if (copies ? length * copies > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()
 }
 
-/** The lengths of parts that are measured already: several records of a join can share one. */
+/** Lengths by value, so that a part that joined records share is measured only once. */
 export type Lengths = Map<unknown, number>
 
 function lengthOf(value: unknown, knownLengths: Lengths): number {

@@ -2,7 +2,7 @@ import { addIndexes, createIndex, indexesOf, keyIndex } from './indexes.ts'
 import { joined, literal, name, sql } from './sql.ts'
 import { Refusal, type Database, type Indexed, type Sql } from './types.ts'
 
-/** A table by its name, or with more indexes than those on `_id`, `gid`, `uid`, `sid` and `register_date`. */
+/** A table's name, or an object that adds indexes to those on `_id`, `gid`, `uid`, `sid`, `register_date`. */
 export type Collection =
   | string
   | {
@@ -51,7 +51,7 @@ export async function ensureCollections(db: Database, collections: Collection[])
   await addIndexes(db, indexes)
 }
 
-/** A key that an existing table lacks gets no column: PostgreSQL would lock the table and write all of it anew. */
+/** SQL for a key. An existing table gets no column for a new key: PostgreSQL would lock and rewrite the table. */
 const keyIn = (key: string): Sql => sql`ref(doc -> ${literal(key)})`
 
 async function columns(tx: Database) {
@@ -61,7 +61,7 @@ async function columns(tx: Database) {
   return new Map(rows.map((row) => [row.tbname, new Set(row.columns.split('\n'))]))
 }
 
-/** Keys get columns of their own: if no index is on `doc` itself, a change of other fields leaves the indexes alone. */
+/** Keys get columns of their own: without an index on `doc`, a change of its other fields updates no index. */
 async function create(tx: Database, collection: Described) {
   const { name: tbname, keys } = collection
   await tx.query(sql`
@@ -79,7 +79,7 @@ async function create(tx: Database, collection: Described) {
 
 const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" generated always as (${keyIn(key)}) stored`
 
-/** PostgreSQL uses an index only if the query has the very same expression: so both take it from here. */
+/** Indexes and queries share this SQL: PostgreSQL uses an index only if both have the same expression. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
 /** Finds debts and jobs that are not settled, or only in part. `case … end = 1` makes the planner prefer the index. */

@@ -124,7 +124,7 @@ describe('the embedded folder', () => {
   test('the embedded folder belongs to one process, and keeps every answered write when that one is killed', async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length).toBeGreaterThan(20)
-    // without this file the folder is still locked: in another container the process id in it says nothing
+    // the folder stays locked without this file, whose process id says nothing in another container
     rmSync(`${dataDir}.lock`)
     await expect(openDatabase({ dataDir })).rejects.toThrow('in use by another process')
     child.kill('SIGKILL')

@@ -102,7 +102,7 @@ function transactionOn(session: Session, database: Database) {
     transaction: (work) => work(tx),
     notify: (channel, payload) => notify(tx, channel, payload),
   }
-  /** After a failed statement PostgreSQL undoes everything, also at a commit, and reports no error. */
+  /** After a failed statement a commit undoes the transaction, and PostgreSQL reports no error. */
   const throwIfFailed = () => {
     if (failure) throw failure.error
   }

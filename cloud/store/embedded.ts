@@ -21,7 +21,7 @@ import { failAfterCrash, hasRoom, ReopeningDatabase } from './reopening.ts'
 
 /** Opens a PostgreSQL that runs inside this process, with its records in a folder or in memory. */
 export async function openEmbedded(dataDir?: string, image?: Blob): Promise<Driver> {
-  // counts and sums arrive as numbers: these are PostgreSQL's types int8 and numeric
+  // counts (type 20, int8) and sums (type 1700, numeric) arrive as numbers
   const parsers = { 20: Number, 1700: Number }
   if (!dataDir) return driverOver(await ReopeningDatabase.open(() => PGlite.create({ parsers, loadDataDir: image })))
 
@@ -75,7 +75,7 @@ export function syncFile(path: string) {
 
 const NEVER_SYNC = '-F'
 
-/** By default the embedded database leaves writes in the system's cache, and a power cut would undo answered ones. */
+/** By default the embedded database leaves writes in the system's cache, where a power cut would lose them. */
 function durableOptions(folder: SyncedFolder): PGliteOptions {
   return {
     fs: folder,
@@ -149,7 +149,7 @@ function keepTidy(inTurn: InTurn) {
         ['r'],
       ),
     )
-    // one by one, so that others are served in between
+    // one table at a time: users are served in between
     for (const { name } of tables.rows) await inTurn((pglite) => pglite.exec(`vacuum (analyze) ${name}`))
   }
   const tidyInBackground = () => void tidy().catch(() => {})

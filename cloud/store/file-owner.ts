@@ -16,7 +16,7 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** Throws `error` or, if another user owns a file there, as after a command run as root, one that names the file. */
+/** Throws `error`, or a clearer one that names a file there if another user, such as root, owns the file. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
   // the folder above may belong to another user and still be open to all, as in a container

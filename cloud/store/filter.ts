@@ -25,7 +25,7 @@ export function where(filter: Filter, table: SearchedTable, depth = 0): Sql {
           : conditionWithinTimeLimit(test)
       }
       if (!Array.isArray(condition)) throw new Refusal(`${path} 需要一个条件列表`, 400)
-      // if one branch has no index of text pieces, all records are read anyway: cutting up texts would only take time
+      // if one branch has no index of text pieces, all records are read anyway: indexes of other branches don't help
       const innerTable =
         path === '$or' && !condition.every((one) => hasPart(one, table)) ? { ...table, parts: undefined } : table
       const parts = condition.map((one) => where(one, innerTable, depth + 1))
@@ -34,7 +34,7 @@ export function where(filter: Filter, table: SearchedTable, depth = 0): Sql {
   )
 }
 
-/** A user who may not see all of these fields finds no open records: he would learn whether something is owed. */
+/** A user who may not see all these fields finds no open records, or he would learn whether something is owed. */
 const isOpen = ({ shows }: SearchedTable) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: SearchedTable) =>
@@ -60,12 +60,12 @@ const isSlow = (condition: unknown, isIndexed = false): boolean =>
       SLOW.includes(name) || (Array.isArray(wanted) && wanted.length > 99 && !(isIndexed && wanted.every(isKey))),
   )
 
-/** Whether an index can have this value: longer texts are left out. */
+/** Whether this value can be in an index. Long texts are left out. */
 const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 && value.length <= 100
 
 interface Field {
   whole: Sql
-  /** The stored value or, for a path such as `detail.n`, the list of all values there. Without any, `whole` is null. */
+  /** The stored value or, for a path such as `detail.n`, the list of all values there. If none, `whole` is null. */
   value: Sql
   /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
@@ -175,7 +175,7 @@ function isOneOf(field: Field, wanted: unknown[]): Sql {
   return any(conditions)
 }
 
-/** A single wanted number is compared with a stored one as it stands, which is quicker than `num`. */
+/** Compares a single wanted number with a stored number directly, which is quicker than by `num`. */
 function isNumber({ value, some, isDeep }: Field, wanted: number[]): Sql {
   const isWanted = (one: Sql) => sql`num(${one}) = any(${wanted}::numeric[])`
   const inList = (list: Sql) =>

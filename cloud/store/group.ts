@@ -28,7 +28,7 @@ export function groups(datar: Datar, source: Source, condition: Sql, page = sql`
 
 type Accumulated = [name: string, value: (shows: Source['shows']) => Sql]
 
-/** "ChaXunFL": for each value of a field a list of its records, `students`. Only other programs ask so, not the app. */
+/** "ChaXunFL": for each value of a field, `students` lists its records. Only other programs ask for this. */
 function collected({ groupColName, pushObj }: Datar): { key: string; fields: Accumulated[] } {
   partsOf(groupColName)
   return { key: `$${groupColName}`, fields: [['students', accumulators.get('$push')!(pushObj ?? {})]] }

@@ -5,7 +5,7 @@ import { testDatabase } from './testing.ts'
 
 const many = <T>(length: number, make: (at: number) => T) => Array.from({ length }, (_, at) => make(at))
 
-// to compare each wanted value with each in the list would take hours, in which the embedded database serves no user
+// comparing each wanted value with each in the list would take hours, and no user would be served meanwhile
 test('a search for thousands of values in a long list answers at once', async () => {
   const db = await testDatabase(['T_friend'])
   await insert(db, 'T_friend', [

@@ -4,7 +4,7 @@ import { lockByPipe, lockBySocket } from './socket-lock.ts'
 /** Locks a folder, and returns the function that releases it; undefined while another process holds the folder. */
 export type Lock = (folder: string) => Promise<(() => void) | undefined>
 
-/** Two processes on one embedded folder would silently lose records: the second one is refused. */
+/** Refuses a second process on an embedded database's folder: two would silently lose records. */
 export async function lockFolder(folder: string): Promise<() => void> {
   const releases: (() => void)[] = []
   const release = () => releases.splice(0).forEach((one) => one())
@@ -24,7 +24,7 @@ async function lockPatiently(lock: Lock, folder: string) {
     const release = await lock(folder)
     if (release) return release
     if (Date.now() > end) throw inUse(folder, lock)
-    // two processes that start at once may both give way: by chance one of them is first the next time
+    // two processes that start at once may both give way: a random pause lets one of them be first
     await new Promise((resolve) => setTimeout(resolve, 200 * Math.random()))
   }
 }
@@ -37,7 +37,7 @@ function inUse(folder: string, lock: Lock) {
   )
 }
 
-/** An earlier build, to which the operator may go back, knows no sockets: it looks into this file for a process id. */
+/** Locks by a process id in a file, for an earlier build without sockets, to which the operator may go back. */
 const lockForOlder: Lock = async (folder) => {
   const file = `${folder}.lock`
   const [pid, begin] = contentOf(file).split(' ')

@@ -21,7 +21,7 @@ export async function migrate(driver: Driver) {
       await session.script(scripts[path])
       await session.run('insert into migrations (name) values ($1)', [name])
     }
-    // `in_time()` ends slow queries only in the embedded database: a database copied from there has the wrong function
+    // `in_time()` differs on a PostgreSQL server: a database copied from an embedded one has the wrong function
     const isServer = driver.concurrency > 1
     const wantedBody = inTimeBody(isServer)
     const [{ prosrc }] = (await session.run('select prosrc from pg_proc where oid = $1::regprocedure', [

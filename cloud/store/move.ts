@@ -45,7 +45,7 @@ interface Table {
   columns: Sql
 }
 
-/** All tables but `migrations`: it says which scripts have run on this database. */
+/** All tables but `migrations`, which lists the scripts run on this database. */
 async function tablesOf(db: Database): Promise<Table[]> {
   const rows = await db.query<{ tbname: string; columns: string }>(sql`
     select relname::text as tbname, json_agg(attname order by attnum)::text as columns

@@ -34,7 +34,7 @@ export function projector(projection: Projection | undefined): Projector {
   return project
 }
 
-/** Most requests want whole records, or all but a field that few have: a record that stays whole is not copied. */
+/** Copies a record only if it has a dropped field. Most requests drop none, or one that few records have. */
 function droppedOnly(choices: Choices): Projector | undefined {
   if ([...choices.values()].some((choice) => choice !== 0)) return
   const dropped = [...choices.keys()]

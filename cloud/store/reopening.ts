@@ -15,7 +15,7 @@ class DatabaseCrash extends Refusal {
   }
 }
 
-/** The library would call a crashed database again and again, and the process would hang: such calls fail. */
+/** Makes calls of a crashed database fail: the library would repeat them forever, and hang the process. */
 export function failAfterCrash(module: Record<string, any>) {
   const runStatement = module._PostgresMainLoopOnce
   module._PostgresMainLoopOnce = () => {

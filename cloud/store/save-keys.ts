@@ -61,7 +61,7 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
   return _id
 }
 
-/** Whether a user who may only add can correct a record: for a day after a save whose answer got lost, if unchanged. */
+/** After a lost answer a user who may only add can correct his record for a day, if it was not changed since. */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
   // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one

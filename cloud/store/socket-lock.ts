@@ -1,4 +1,4 @@
-/** Locks a folder by a socket beside it: it works across containers, and ends with its process, also a killed one. */
+/** Locks a folder by a socket beside it. The lock works across containers, and ends when its process is killed. */
 import { createHash, randomBytes } from 'node:crypto'
 import { closeSync, openSync, readdirSync, realpathSync, renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
@@ -46,7 +46,7 @@ function warnOfSecondServer(folder: string, error: NodeJS.ErrnoException) {
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)
 }
 
-/** The system silently cuts off a socket's address after a hundred bytes: the file's name takes the other forty. */
+/** The system silently cuts a socket's address off after a hundred bytes, of which the file's name takes forty. */
 const BYTES_FOR_FOLDER = 60
 
 /** A short path to a folder, which works until `close` is called. */

@@ -26,7 +26,7 @@ export interface Database {
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
   withoutTimeLimit<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
-  /** How many queries it works on at once: 1 in the embedded database. */
+  /** How many queries run at once: 1 in the embedded database. */
   readonly concurrency: number
   /** Called with the bytes of all that is added or changed, to limit how much a user can write in a day. */
   readonly countBytes?: (bytes: number) => void
@@ -35,7 +35,7 @@ export interface Database {
 /** The records that a user may see or change. He can't search or sort by hidden fields: he could guess them. */
 export interface View {
   rows: Filter | false
-  /** Whether he sees a field, by the start of its path. Without this he sees all. Only `hiddenFields` hides `_id`. */
+  /** Whether he sees the field that a path begins with. By default he sees all. Only `hiddenFields` hides `_id`. */
   shows?: (field: string) => boolean
   hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */
@@ -61,7 +61,7 @@ export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
-    /** Makes the text a question: a yes sends this list back. With `OVERTAKEN` it names the record to load anew. */
+    /** Makes the text a question: a yes sends this list back. With `OVERTAKEN` the list has the id to load anew. */
     readonly agree?: string[],
   ) {
     super(message)

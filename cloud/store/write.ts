@@ -12,7 +12,7 @@ import { Refusal, type Database, type Sql, type View } from './types.ts'
 interface Inserted {
   /** The ids, in the order of the records. */
   ids: string[]
-  /** How many are new: a form that is sent again gets the id of its first time, and is not stored again. */
+  /** How many are new. A form that is sent twice is stored only once, and gets the same id again. */
   added: number
 }
 
