@@ -37,7 +37,7 @@ export const openOpenItems = (list: List, row: Doc) => openSiblingPage(list, `no
 
 export function addUrl(list: List, option = 'id') {
   const { maxCount, optionid: id, sign } = list.fa
-  // the records that a picker leaves out count, too
+  // records that the list hides, since the form has them already, count towards the limit
   const leftOutCount = sign ? da.ninIdArr.length : 0
   // the rows may be there before they are counted
   const count = Math.max(list.total, list.tbData.length)

@@ -18,7 +18,7 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/** Returns the next page, and as `movedUp` the rows that it lacks because colleagues have deleted rows above them. */
+/** Returns the next page, and as `movedUp` the rows that the list missed because colleagues have deleted others. */
 export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
   const shownIds = new Set(tbData.map(({ _id }) => _id))

@@ -22,7 +22,7 @@ const mayBeRecordNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/
 
 /**
  * The first word searches the first column, the second word the second. The whole text also searches the first column.
- * A mobile number searches only phone columns, if there are any. A record number also searches the column for these.
+ * A mobile number searches only phone columns, if there are any. Record numbers also search the column that holds them.
  */
 export function wordFilter(text: string, columns: Column[]): Filter {
   const [first] = columns

@@ -57,7 +57,7 @@ async function fillFrom(sheet: Sheet, text: string) {
   const lines = repeatToFill(sheet, copiedLines)
   const { x1, y1: start } = sheet.block
   const firstRow = grid.options.data[start]!
-  // without the records under the paste, its rows would be added as new ones
+  // the records to paste over must be loaded: otherwise the pasted rows would be added as new ones
   if (start <= grid.lastFilledRow && !(await loadBelow(sheet, start, lines.length)))
     return void (sheet.hasPasteFailed = true)
   // meanwhile the first row may have moved, and the user may have selected other cells

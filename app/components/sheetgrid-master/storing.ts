@@ -30,8 +30,8 @@ export async function updateRow(sheet: Sheet, row: Cells): Promise<string | fals
 }
 
 /**
- * If a colleague has changed an amount that the user overwrites, the server refuses the row once, and answers the new
- * amount. A list, such as the contact persons, gets the entries of both.
+ * If a colleague has changed an amount that the user overwrites, the server refuses the row once, and answers with the
+ * new amount. A list, such as the contact persons, gets the entries of both.
  */
 async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)

@@ -87,7 +87,7 @@ export async function fetchMissing(sheet: Sheet, findIds = allIds, most = Infini
   if (!sheet.fa.optionid) return []
   const rows: Cells[] = []
   const progress = reactive({ done: 0, all: 0, isStopped: false })
-  // a sheet that was loaded to its end mostly lacks nothing: the progress shows only if colleagues have added records
+  // a sheet that was loaded to its end shows the progress only if colleagues have added records since
   if (!isFullyLoaded(sheet)) sheet.fetching = progress
   try {
     const loadedRows = loadedById(sheet)
