@@ -47,7 +47,7 @@ async function start() {
   Object.assign(settings, await knownSettings())
   const routes = buildRoutes(pageFiles, tableAt)
   const { options } = parseAddress(pageAddress())
-  // before the first page opens: a visitor with a share link must not be asked to sign in
+  // the first page would ask a visitor with a share link to sign in if this came later
   if (options.shareId) enterShare(options.shareId)
   const app = createApp(PageStack)
   installKit(app)
@@ -59,7 +59,7 @@ async function start() {
   await firstPage
   app.mount('#app')
   hideSplash()
-  // with these two comes the code of all lists and forms, before the user opens his first one
+  // loads the code of all lists and forms before the user opens his first one
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 
@@ -83,7 +83,7 @@ function loadAndConnect(routes: ReturnType<typeof buildRoutes>) {
     },
   )
   on('logined', () => void linkGoEasy())
-  // the server no longer knows the token: `request` asks it anew, and leads the user to the sign-in page
+  // leads the user to the sign-in page, since the server no longer knows his token
   on('signedOut', () => {
     da.resTime = 0
     void request()

@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** The rules below find these, but no fault is in them: friends have two remarks, others name fields without column. */
+/** No faults, though the rules below find them: friends have two remarks, other tables fields without a column. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,

@@ -26,7 +26,7 @@ export interface FieldType {
   looksUp?: boolean
   /**
    * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
-   * reckons the amounts anew, "valueCheck" also checks the value, "blur" nothing. `leave` lets users type in sheets.
+   * reckons the amounts, "valueCheck" also checks the value, "blur" nothing. In sheets users type only with `leave`.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   search: Component | false
@@ -52,7 +52,7 @@ interface Operations {
   goToSelect: []
   /** Opens a page of its own for the entries of a list. */
   goToSelArray: []
-  /** The operations from here on are for the record's lines. This one removes the last line if it gets no place. */
+  /** The operations from here on are for the record's lines. Without a place this one removes the last line. */
   removeItem: [place?: number]
   gotoAdd: []
   toDetailEdit: [place: number]

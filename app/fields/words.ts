@@ -3,7 +3,7 @@ import type { Column } from '#model/table.ts'
 
 /**
  * How values of a column type read on cards, in the sheet, in files and on paper. A type whose values are not just
- * texts has this in `reading.ts`, apart from its controls, which pages without a form need not load.
+ * texts has this in `reading.ts`, so that pages without a form need not load its controls.
  */
 export interface Reading {
   text: (value: any, column: Column) => string

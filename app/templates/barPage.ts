@@ -23,7 +23,7 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // the user may have changed the company elsewhere: the page in front goes back to its own, once `da.groups` has it
+    // if the user has chosen another company elsewhere, the page in front returns to its own once `da.groups` is loaded
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),
@@ -31,7 +31,7 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
-    // leads a user who is not signed in to the sign-in page: this one would wait in vain
+    // sends a user who is not signed in to the sign-in page: this page would wait in vain
     if (!da.uid) void request()
   },
   onPullDownRefresh() {

@@ -28,7 +28,7 @@ export default defineComponent({
     da.route = directoryOf(this.$page.route)
     if (options.shareId) enterShare(options.shareId, this.$life)
     const begin = () => void this.toLad(options, directoryOf(this.$page.route))
-    // without the user, or what a shared link may show, the page would not know whose records to load
+    // the page must first know whose records to load: the user's, or those of a shared link
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   computed: {
@@ -49,7 +49,7 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.waitsForCompany() && !da.share) goToCompany(optionid)
-        // unlike a tab page, this one keeps its company when the user changes to another
+        // unlike tab pages, this page keeps its company when the user changes to another
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)

@@ -19,7 +19,7 @@ export interface LetterSettings {
 
 const SECOND = 1000
 
-/** The user writes a complaint or a proposal to the firm that runs the app. Its administrator reads it here, too. */
+/** The user writes a complaint or a proposal to the firm that runs the app. The administrator reads letters here. */
 export function letterPage(table: TableData, { addSuffix = '', requiredFields, thanks, firstValues }: LetterSettings) {
   const { columns, tbname } = table.tb_options!
   const defaults = columns.filter(({ defaultVal }) => defaultVal).map(({ id, defaultVal }) => [id, defaultVal])

@@ -9,7 +9,7 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** An address with the id of another user then opens no sheet. Usually it shows the user his own rows. */
+  /** If true, an address with another user's id opens no sheet. Otherwise it shows the user his own rows. */
   ownIdOnly?: boolean
   /** After each entry: the ratios of all shareholders follow their amounts, for example. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown

@@ -1,4 +1,4 @@
-/** Forms suggest a full name with this ending. It counts as empty until the user types another one. */
+/** Forms suggest a full name with this ending. The name counts as empty until the user changes it. */
 const FIRM = '有限公司'
 
 export const sampleName = (short = '') => short + FIRM

@@ -6,7 +6,7 @@ const symboColname = ['unitPrice', 'buyPrice'] // stays, though no code reads it
 export const putsIntoStock = { symbols: '+', symboColname } satisfies Partial<TableData>
 export const takesFromStock = { symbols: '-', symboColname } satisfies Partial<TableData>
 
-/** Steel may be counted in sheets and paid by the ton. The other columns show if `conUnit` differs from `unit`. */
+/** Steel may be counted in sheets and paid by the ton: the hidden columns show if `conUnit` differs from `unit`. */
 export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>
   withoutDefaults([
     col('formula', '公式', 'textarea', {

@@ -50,7 +50,7 @@ const listed = (type: string, cnName: string, directory: string, picture: string
   count,
 })
 
-/** For production and finance. No page shows it yet: their menu pages list the directories below their own. */
+/** For production and finance. No page shows this menu yet: both pages list the directories below them. */
 export const departmentMenu = (): Menus => ({
   noapp: [
     listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),
