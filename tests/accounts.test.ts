@@ -116,7 +116,7 @@ test('a user registers, changes his number and his password, and signs in with t
   await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
-  // users sign in by their number: a code proves that the new one belongs to this user, too
+  // a code proves that the new phone number is this user's, since users sign in by it
   mobile = '13700000003'
   await shown().getByText('城市：').tap()
   await mine.field('telphone').getByRole('textbox').fill(mobile)
@@ -212,7 +212,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   // the account is closed, the answer is lost, and the phone learns that its sign-in has ended
   const release = await holdRequests(page, '**/fn/user-center')
   await loseOneAnswer(mine, 'ZSGC', () => tap('确定注销'))
-  // a server in trouble cannot tell the phone either whether the account is closed
+  // a server in trouble can't tell the phone whether the account is closed
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')

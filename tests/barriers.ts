@@ -3,7 +3,7 @@ import { source } from 'axe-core'
 import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
-/** The sheet has no such fault: its cells belong to rows by `aria-owns`, and its own keys scroll it. */
+/** The check is wrong about the sheet: `aria-owns` ties cells to rows, and the sheet's keys scroll it. */
 const isFalseAlarm = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)

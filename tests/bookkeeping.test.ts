@@ -69,7 +69,7 @@ test('a user pastes customers from another program, and is told which cells do n
     String(a.nickname) < String(b.nickname) ? -1 : 1
   expect(seen.sort(byName)).toEqual([...customers].sort(byName))
 
-  // the same list once more, with two new ones and one of them twice: a few requests are enough
+  // pastes the customers again, with two new ones, one of them twice: few requests are enough
   const asked: string[] = []
   mine.page.on('request', (request) => void (/TianJia/.test(request.postData() ?? '') && asked.push(request.url())))
   const more = ['新客户甲', '新客户乙', '新客户乙'].map((name) => [name, ...lines[0]!.slice(1)])
@@ -234,7 +234,7 @@ test('a user counts sixty articles with nothing but the keyboard of his phone', 
   await cell(0, count).tap()
   await cell(0, count).tap()
   for (const [n, { existCount }] of counted.entries()) {
-    // some keyboards keep a word open until the next key, and have no number for a digit's key
+    // some keyboards keep a word open until the next key, others send text without keys
     if (n % 2) await keyboard.send('Input.imeSetComposition', { text: existCount, selectionStart: 3, selectionEnd: 3 })
     else await mine.page.keyboard.insertText(existCount)
     await mine.page.keyboard.press('Enter')

@@ -7,9 +7,9 @@ import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
-/** Features of Chromium. This list replaces that of Playwright, which all lines but the first repeat. */
+/** Replaces Playwright's list of disabled features, from which all lines but the first are copied. */
 const disabledFeatures = [
-  // the hidden address bar would load pages of its own, and the network check stop pages that ask for their icon
+  // the address bar would load pages of its own, and the network check would stop pages that load their icon
   'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
   'AvoidCorsURLLoaderRestartOnRedirect,AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,PaintHolding',
   'HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,ThirdPartyStoragePartitioning,SuppressFullscreenFromUnfocusedView',
@@ -35,7 +35,7 @@ export async function launch() {
 
 let ownEndpoint = ''
 
-/** Starts a browser for this file alone. Most others share one, and with it one clipboard. */
+/** Gives this test file its own browser: most files share one browser and its clipboard. */
 export async function ownBrowser() {
   const browser = await launch()
   ownEndpoint = browser.endpoint
@@ -166,7 +166,7 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page. `said()` returns the messages since the last tap, `allSaid()` all: also those that have closed. */
+/** Runs in the page. `said()` returns the messages since the last tap, `allSaid()` those since the page was loaded. */
 function noteMessages() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>

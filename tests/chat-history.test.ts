@@ -64,7 +64,7 @@ test('a long chat can be scrolled back to its beginning, and does not jump while
   await expect.poll(() => face.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0)
   await nextFrames(phone.page)
   expect(await list.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
-  // the names for screen readers lie with their messages: scrolling to one moves the chat, not the app
+  // scrolling to a sender's name, which only screen readers read, moves the chat and not the app
   await phone
     .shown()
     .locator('.chat-who')

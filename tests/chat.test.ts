@@ -171,7 +171,7 @@ test('of three pictures the refused one is named and can be sent again; the othe
   )
   await boss.says('《二.png》发送失败，内容过长')
   await expect.poll(() => pictures.count()).toBe(before + 1)
-  // the user opens the drawer for more, which stays open when the upload ends
+  // the user opens the drawer of tools, which stays open when the upload ends
   await boss.tap('更多')
   goOn()
   await expect.poll(() => pictures.count()).toBe(before + 2)

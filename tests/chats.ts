@@ -15,7 +15,7 @@ export async function sendText({ shown, tap }: Phone, text: string) {
   await tap('发送')
 }
 
-/** Sends pictures that are on the phone. Then the chat shows the button to talk in place of the text. */
+/** Sends pictures from the phone. Afterwards the chat has the talk button in place of the text field. */
 export async function sendPictures({ page, tap }: Phone, files: Files) {
   await tap('更多')
   await chooseFiles(page, () => tap('照片'), files)

@@ -52,7 +52,7 @@ interface Filling {
   /** The form's own column of this type. Without one, `open` adds a column to the form. */
   id?: string
   more?: Partial<Column>
-  /** Fills the field, and returns the text that it must show if that depends on the touch, as with a wheel. */
+  /** Fills the field. Returns the text that it must show if the touch decides on it, as with a wheel. */
   fill: (on: Locator) => Promise<string | void>
   stored: unknown
 }
@@ -196,7 +196,7 @@ test('a user fills the cells of a sheet by the same touches as the fields of a f
   const names = await shown().locator('[data-y] [data-x="0"]').allTextContents()
   const row = names.indexOf('员工')
   await slowDown(mine.page)
-  // a cell offers the values of a dropdown as it does those of an autocomplete
+  // leaves out dropdowns, whose cells work like those of autocompletes
   const kinds = addedKinds.filter((kind) => kind !== 'dropdown')
   for (const kind of kinds) {
     const field = all.findIndex(({ id }) => id === idOf(kind))

@@ -77,7 +77,7 @@ const specialVisits: Record<string, Visit> = {
     option: async (_, who) => `indexId=${(await who.first('T_friend', { uid: who.user._id }))!._id}`,
     shows: '.chat-line',
   },
-  // other users' accounts are shown only to be picked from
+  // this list shows accounts only to a user who picks one
   'pages/tabbar/tabbar-5/List': { option: () => 'SelId=x&sign=1', shows: cards },
 }
 

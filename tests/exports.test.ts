@@ -91,7 +91,7 @@ test('unsaved changes have to be saved before a record is printed, shared or exp
   }
 })
 
-/** Runs in the page, and takes functions from it that came to browsers since 2021: customers have old phones. */
+/** Runs in the page. Removes what browsers have learnt since 2021, because customers have old phones. */
 function makeOld() {
   const learnt: [object, string[]][] = [
     [Array.prototype, ['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with']],
@@ -130,7 +130,7 @@ test('a visitor without an account can read a shared delivery until the link exp
     .toContain('000123')
   expect(await shown.getByText('77').count()).toBe(0)
 
-  // goods of which the visitor sees only the name have a line of their own, too
+  // goods have a line of their own, even if the visitor sees only their name
   const [name, quantity] = await Promise.all(['火柴', '数量'].map((text) => shown.getByText(text).last().boundingBox()))
   expect(quantity!.y).toBeGreaterThan(name!.y + 10)
 

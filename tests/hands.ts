@@ -62,7 +62,7 @@ export async function drag(page: Page, from: Place, to: Place, time = 0) {
   await finger.arrived()
 }
 
-/** For `expect.poll`, since a busy browser may ignore a pull: pulls the page down, and returns what `read` finds. */
+/** Pulls the page down, and returns what `read` finds. For `expect.poll`, since a busy browser may ignore a pull. */
 export const pullAndRead =
   <Read>(page: Page, read: () => Read) =>
   async () => {
@@ -70,7 +70,7 @@ export const pullAndRead =
     return read()
   }
 
-/** Swipes a row aside and taps the button behind it, again if the list has reloaded meanwhile and covered it. */
+/** Swipes a row aside and taps the button behind it. Tries again if the list reloads and covers the button. */
 export async function swipeAndTap(page: Page, row: Locator, name: string) {
   let timeout = 1500
   const isTapped = async () => {

@@ -1,4 +1,4 @@
-/** Four weeks of a workshop, which are also kept in a book on paper: here `debts`, `jobs`, `cash` and `pieceWork`. */
+/** Four weeks of a workshop, compared with a book on paper, which is here `debts`, `jobs`, `cash` and `pieceWork`. */
 import { beforeAll, expect, test, vi } from 'vitest'
 import { difference, round, sum, toNumber } from '#model/amount.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'
@@ -238,7 +238,7 @@ test('after each step of four weeks all lists, sums and badges are right', async
   cash.customer += 1500
   await checkAgainstPaper()
 
-  // the customer had paid only 2800, and the supplier never got his money: the user corrects one and deletes the other
+  // the user corrects a receipt of which only 2800 came, and deletes a payment that never reached the supplier
   later(2)
   Object.assign(first.form.record.detail[0], { unitPrice: 2800, amount: 2800 })
   expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])

@@ -223,7 +223,7 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** Loses the answer to a save. After `leaveLift` the form `asks` if it was stored, and hears nothing until `answer`. */
+/** Loses the answer to a save. After `leaveLift` the form `asks` about the save, but its request waits for `answer`. */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)

@@ -22,7 +22,7 @@ test('the back key closes pages in their order, and covered pages stay as they w
   expect(await shown().getByRole('searchbox').inputValue()).toBe('人事')
   await page.goBack()
   await expectPage('/pages/tabbar/tabbar-3/tabbar-3')
-  // the first tab and this one: the closed pages are gone
+  // only the first tab and this one are left of all pages
   expect(await page.locator('.page').count()).toBe(2)
 })
 
@@ -219,7 +219,7 @@ test('refusing the privacy policy with a double tap closes one page, also on a s
     refusal.click()
   })
   await expectPage('/pages/tabbar/tabbar-5/login/login')
-  // while the next page opens, a second step back would happen
+  // a second step back would come while this page opens
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
   await expectPage('/pages/tabbar/tabbar-5/privacy/policyText')
   await page.goBack()

@@ -30,7 +30,7 @@ test('a quantity counts in wide digits and before the 0 in its box, and is check
   // holding the button counts, too
   await tape.getByRole('button', { name: '增加' }).click({ force: true, delay: 550 })
   await expect.poll(count).toBe('1')
-  // the next tap counts, also when the current stock has just changed the card
+  // the next tap counts although the new stock has just changed the card
   await tape.getByRole('button', { name: '减少' }).hover()
   release()
   await tape.getByText('存量:1').waitFor()
@@ -177,7 +177,7 @@ test('a user who goes on before the stock is checked keeps the page that he has 
 
   bringAnswer = await pickWithSlowAnswer()
   const goes = new Promise<void>((resolve) => void page.exposeFunction('goes', resolve))
-  // the browser takes half a second to go back: the answer comes before
+  // the browser goes back half a second late, after the answer has come
   await page.evaluate(() => {
     const go = history.go.bind(history)
     history.go = (steps) => {

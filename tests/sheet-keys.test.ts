@@ -281,7 +281,7 @@ test('a user who copies staff gets new numbers for them; a row with a taken numb
   const people = await boss.find('T_staff', { gid, name: '林小雨' })
   expect(people).toHaveLength(2)
   expect(new Set(people.map(({ jobNum }) => jobNum)).size).toBe(2)
-  // the first day is stored with its hour, which the sheet does not show
+  // copied staff keep the hour of their first day, which the sheet hides
   expect(new Set(people.map(({ up_time }) => up_time)).size).toBe(1)
   await expect.poll(() => cell(y, number).textContent()).not.toBe('')
 })

@@ -12,7 +12,7 @@ beforeAll(async () => {
 
 const name = () => office.mine.shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
 
-/** The sign-in ends, as if the user had signed out in another window. The picture's address runs no app there. */
+/** Ends the sign-in, as signing out in another window does. That window shows a picture, so it runs no app. */
 async function endSignIn() {
   const other = await office.mine.page.context().newPage()
   await other.goto('/logo.png')

@@ -16,7 +16,7 @@ const office = useOffice()
 const at = (day: number, hour: number, minute = 0) =>
   lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
 
-/** With fewer milliseconds left of a month the tests wait for the next one: they settle the month before. */
+/** If the month ends in fewer milliseconds, the tests wait for the next: they settle the month before it. */
 const TOO_SHORT = 300_000
 const HAS_LEFT = '3'
 

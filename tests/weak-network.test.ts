@@ -160,7 +160,7 @@ test('a form opens although any one request of its start is never answered', asy
   /** Opens the form while the first request of a kind is `lost`. Returns the kinds that were sent. */
   const start = async (lost = '') => {
     const { page, close } = await office.clerk.phone()
-    // no request times out: after a minute the form would open all the same
+    // switches off time-outs, which would open the form after a minute
     await page.addInitScript(() => void (AbortSignal.timeout = () => new AbortController().signal))
     const asked = new Set<string>()
     await page.route(/\/fn\//, async (route) => {
