@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 
 const NO_LIMIT = 1e15
 
-/** No more can be chosen than are in stock, if the stock is counted, and unless the goods come in. */
+/** A counted stock limits how many can be chosen, except where the goods come in. */
 export const mostOf = ({ isStatistics, existCount }: Doc) =>
   Number(isStatistics) === 1 && da.mainDetail?.symbols !== '+' ? Math.max(Number(existCount) || 0, 0) : NO_LIMIT
 

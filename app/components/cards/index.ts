@@ -3,7 +3,7 @@ import RecordCard from './record-card.vue'
 import { variants } from './variants.ts'
 import type { CardName } from './variants.ts'
 
-/** Four cards from one component: by its name, each finds its colours and the card inside it in `variants`. */
+/** Four cards from one component. `variants` names the colours of each, and which card it holds inside. */
 export const cards = {} as Record<CardName, Component>
 
 for (const name of Object.keys(variants) as CardName[]) cards[name] = { ...(RecordCard as Component), name }

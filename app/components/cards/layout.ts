@@ -109,7 +109,7 @@ function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): M
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1
   const picture = pictures[place]
-  // no white ground: it would be seen on a card inside another one, which is grey
+  // a card inside another one is grey: a white ground would be seen on it
   return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
 }
 

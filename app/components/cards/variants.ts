@@ -1,11 +1,11 @@
-/** If a record names another one, its card holds the card of that one (`nested`). `listCardE` is for lines on forms. */
+/** A card may hold the card (`nested`) of a record that its own record names. `listCardE` is for lines on forms. */
 export interface Variant {
   nested: CardName
   /** `goesOut` is for tables whose lines take goods out of stock, or pay money. */
   categoryColours: { usual: string; goesOut: string }
   isInList?: boolean
   withoutPicture?: boolean
-  /** When the card inside has only picture, title and four lines. `listCardE` shows it whole: lines have no lines. */
+  /** When the card inside shows only picture, title and four lines. On a line of a form it is whole. */
   shortensNested: 'always' | 'if the record has lines'
 }
 

@@ -1,4 +1,4 @@
-/** The home button leads to the tab above the first open page (`route`), or to the entry page if there is none. */
+/** The home button opens the tab in whose directory the first open page (`route`) is, or else the entry page. */
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 

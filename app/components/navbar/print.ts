@@ -42,7 +42,7 @@ export async function getOnline(this: Bar) {
     if (hasPrinter) await pause(DOUBLE_TAP)
     return hasPrinter
   }
-  // if the request has failed, the user knows why
+  // the user has been told why a request failed
   const hasPrinter = await waitFor(find).catch(() => undefined)
   if (hasPrinter === undefined) return
   this.onlineShow = hasPrinter

@@ -1,4 +1,4 @@
-/** A form, for example, opens a page on which the user picks or enters something, and gets that by an event. */
+/** An event brings a form, for example, what the user has picked or entered on another page. */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
 import { depth, pageStack } from '#app/kit/stack.ts'

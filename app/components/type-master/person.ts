@@ -1,4 +1,4 @@
-/** To add a line to an attendance sheet, the user picks a punch: finds the person to whom it belongs. */
+/** Finds the person of a punch that the user picks for a new line of an attendance sheet. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
