@@ -24,7 +24,7 @@ const files: ServerPart = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })
-  // Node.js ends whatever takes longer; other requests are ended earlier by their own limits
+  // Node.js ends uploads that take longer; other requests have shorter limits of their own
   server.server.requestTimeout = PACE.longest
   void server.register(async (part) => {
     uploads(part, folder, context)

@@ -57,7 +57,7 @@ test('an operator who moves or opens another user’s books is told so, and leav
   await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
     `${folder}/database belongs to another user`,
   )
-  // in a container the folder belongs to root, and the books in it to the operator: he reads the real reason
+  // if only the outer folder belongs to root, as in a container, the operator reads the real reason
   const inUse = new Error('in use')
   expect(() => failOpening(join(folder, 'own'), inUse)).toThrow(inUse)
   vi.restoreAllMocks()

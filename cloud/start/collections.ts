@@ -20,7 +20,7 @@ const keys: Record<string, string[]> = {
 /** Messages that a user's devices have not fetched yet: `receipTime` is empty. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
-/** Users search accounts by a part of a name or number. They search companies so, too, but without an index. */
+/** Users search accounts by a part of a name or number. Companies are searched so without an index. */
 const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
 const times: Record<string, string[]> = { T_attData: ['attTime'], T_Product: ['moved_time'] }
@@ -36,7 +36,7 @@ export function allCollections(): Collection[] {
   })
 }
 
-/** Before the server deletes a record, it seeks its id in these fields. An index finds no lists (`selSupplierArr`). */
+/** Before deleting a record, the server seeks its id in these fields. Lists of ids (`selSupplierArr`) get no index. */
 const holdingFields = (name: string) =>
   references.flatMap(({ tbname, column, field, preventsDeletion }) =>
     tbname === name && preventsDeletion && column.type !== 'selSupplierArr' ? field : [],

@@ -1,4 +1,4 @@
-/** A new company gets its first departments, positions, shifts and wage items, and later again if it has none left. */
+/** New companies get departments, positions, shifts and wage items; older ones get them again when none are left. */
 import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
@@ -15,7 +15,7 @@ export const foundCompany: Writer = async (write, writeAsUsual) => {
   const earlierCompanies = await count(db, 'T_group', { uid: me.uid })
   const reply = await writeAsUsual(write)
   const isNew = (await count(db, 'T_group', { uid: me.uid })) > earlierCompanies
-  // a phone that sends its request again gets the first answer, also when that made the third company
+  // a phone that repeats the request for the third company gets the first answer, and no refusal
   if (isNew && earlierCompanies >= MOST_COMPANIES) throw new Refusal('记录量超限，不能再添加！')
   if (isNew) await addDefaultRows(db, reply.id!, me.uid)
   return reply
@@ -39,7 +39,7 @@ export async function addDefaultRows(db: Database, gid: string, uid: string) {
 }
 
 function defaultRows({ tb_options, mainID, defaultData = {}, startsEmpty }: TableData, owner: Doc): Doc[] {
-  // for each field a list with its values in all rows
+  // pairs of a field and its values in all rows
   const lists = Object.entries(defaultData)
   if (mainID === 'uid' || startsEmpty || !tb_options) return []
   const founded = now()

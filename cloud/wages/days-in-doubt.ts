@@ -10,7 +10,7 @@ import { leaveOf } from './presence.ts'
 
 /** People who were away longer than colleagues rest, on leave that some firms don't pay, or hired on a doubtful day. */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
-  // on a Sunday on which only a few came, the firm was closed
+  // the firm counts as closed on days when only a few came
   const firmDays = openDays(settled.map(seenOn), 1 / 3)
   const leave = await leaveOf(db, gid, new Set(settled.map(({ staff }) => staff._id)), period)
   const figures = (one: Settled) => ({ one, ...figuresOf(one, firmDays, leave.get(one.staff._id)) })
@@ -41,7 +41,7 @@ const seenOn = ({ earned: { attendance, period }, punched }: Settled) => daysSee
 const PAID_LEAVE = ['放假', '周末', '公出', '通宵']
 const ON_LONG_LEAVE = '2'
 
-/** Counts the days on which the firm worked, and on which he came, was away or was on leave. */
+/** Counts the firm's workdays, and the days on which a worker came, was away or was on leave. */
 function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number, string>()) {
   const { staff, earned } = one
   const punchedDays = seenOn(one)
@@ -59,7 +59,7 @@ function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number
   const leave = daysAway.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
   const missed = daysPresent ? daysAway.filter((day) => !leaveByDay.has(day) && !isDayOff(day, punchedDays)) : dueDays
 
-  // the day of entering may not be the day of hiring, unless the person first came later than the colleagues
+  // a hiring date that is the day of entry is sure only if the person first came later than his colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const firstDay = daysOnStaff[0] ?? hired
   const isReallyNew = hired !== entered || ((daysPresent || earned.seenAfter) && firmDays[0]! < firstDay)

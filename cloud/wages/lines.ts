@@ -87,7 +87,7 @@ export async function earningsOf(db: Database, gid: string, period: Period, staf
   })
 }
 
-/** `basis` keeps the wage scheme of today: a user may correct the days of the line when the person has another one. */
+/** `basis` keeps today's wage scheme: a user may still correct the line's days when the person has another scheme. */
 function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line
   const { salary, minSalary } = staff.wage_fid ?? {}

@@ -1,4 +1,4 @@
-/** For workers who come or leave within a month: punches before and after it tell for how much of it they are paid. */
+/** When a worker comes or leaves within a month, punches before and after that month tell how much of it is paid. */
 import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
@@ -21,10 +21,10 @@ const kinds = allColumns('T_holiday').find(({ id }) => id === 'type')!.items!
 
 type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
 
-/** `attendance` is his line of the attendance sheet, `punched` what his punches say. */
+/** A worker, his line of the attendance sheet, and what his punches say (`punched`). */
 type Attending = Pick<Earned, 'attendance'> & { staff: Doc; punched?: Doc }
 
-/** Looks only for people who were hired or have left. The punches of all staff tell when the firm was closed. */
+/** Looks only at people who were hired or have left. The punches of all staff tell when the firm was closed. */
 export async function presenceOf(
   db: Database,
   gid: string,

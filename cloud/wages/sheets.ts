@@ -4,7 +4,7 @@ import { SAVED_AT } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, sql, type Database } from '#cloud/store/index.ts'
 
-/** Finds each person's line in the month's attendance sheets for a pay run: of several lines the one saved last. */
+/** A pay run takes each person's line from the month's attendance sheets: of several lines the one saved last. */
 export async function linesOfSheets(db: Database, gid: string, { start, end }: Period) {
   const filter = { gid, salaryDate: { $gte: start, $lt: end } }
   const sheets = await find(db, 'T_attendance', filter, { fields: ['_id', 'register_date', SAVED_AT] })

@@ -24,7 +24,7 @@ export const clerkFor = (
   async sees(tbname) {
     const datar = { tbname, M_action: 'ChaXun' as const, matchObj: { gid } }
     const { rows, hiddenFields = [] } = await viewsOf(tx, me, datar)(tbname)
-    // only the records on which no field is hidden from him
+    // records on which no field is hidden from the user
     const conditions = [rows, ...hiddenFields.map(({ shownOn }) => shownOn)]
     return conditions.every((one) => one !== false) && { $and: conditions }
   },

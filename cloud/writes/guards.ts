@@ -31,7 +31,7 @@ export function guardsFor(tbname: string): Writers | undefined {
   }
   const owner = vouchers.find(({ lineTable }) => lineTable === tbname)
   if (owner && hasQuantities(owner.lineColumns)) {
-    // only a save of the voucher exchanges the goods on a line, and gives the old ones back
+    // only a save of the whole voucher can change a line's goods and correct their stocks
     const [named, fixedOncePosted] = [['productId', 'sid'], ['quantity']]
     const change = refuseTouching(
       (write) => recordsChanging(write, fixedOncePosted, POSTED),
@@ -95,7 +95,7 @@ const outdateForms: Writer = (write, writeAsUsual) => {
   return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** Notes when a user has typed a stock: a user who later corrects an older delivery reads that it was counted since. */
+/** Notes when a stock was typed: a user who later corrects an older delivery reads that the stock was counted since. */
 const stampCountTime: Writer = (write, writeAsUsual) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content

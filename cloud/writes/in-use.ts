@@ -34,14 +34,14 @@ async function countPayRuns(write: Write) {
   return count
 }
 
-/** Refuses to delete a position with workers, a company in use, or people in other records. `getUses` tries it first. */
+/** Refuses to delete positions with workers, companies in use, and people whom other records name. */
 export async function refuseInUse(write: Write) {
   const { db, datar } = write
   const { tbname, matchObj } = datar
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseCompanyInUse(write)
   const blocking = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
-  // locked: a colleague who hires for one of these positions, for example, waits, and then finds it gone
+  // a colleague who hires for a position, for example, waits meanwhile, and then finds the position gone
   const toDelete = blocking.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   if (!toDelete.length) return
   for (const reference of blocking) {

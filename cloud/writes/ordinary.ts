@@ -41,7 +41,7 @@ type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const NO_RIGHT = '权限不足'
 
-/** A table's own writer, if it has one, runs them as `writeAsUsual`. */
+/** A table's own writer runs these writes as `writeAsUsual`. */
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, write) {
     const { db, me, datar, address } = write
@@ -49,7 +49,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     const contents = [contentObj].flat().map(contentOf)
     const batch = new Batch(Array.isArray(contentObj) ? contents : [])
-    // lists in which users pick goods begin with those that moved last: a new one counts as moved when it was made
+    // lists for picking goods begin with those that moved last: new goods count as moved when they are made
     const pickersSortBy = placesOf(tbname).find(({ data }) => data.pickersSortBy)?.data.pickersSortBy
     for (const sent of contents) {
       const content = withoutVerdict(me, { tbname, gid: sent.gid }, withoutServerFields(write, sent, ['_id']))
@@ -88,12 +88,12 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = editableOnly(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     const ownSaveKeys = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
-    // a user who got no answer when he added the record can correct it, even if he may only add, but never a share link
+    // a user who may only add can still correct a record if he got no answer when he added it, but never a share link
     const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), ownSaveKeys))
     let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
-      // the user deletes a friend: this `uid` hides the record, which he can't give to another user
+      // the user deletes a friend: this `uid` hides the friend's record. No other `uid` is accepted
       content.uid = sent.uid
       rows = { $or: [rows], uid: me.uid }
     }
@@ -163,7 +163,7 @@ async function limits(policy: Policy, write: Write) {
   return { shows: view?.shows, except: write.except, longest: policy.longest }
 }
 
-/** When a write has changed nothing: a user who may see the record reads that he may not change it. */
+/** If a write has changed nothing, a user who may see the record reads that he may not change it. */
 async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
   const _id = matchObj?._id
   if (typeof _id !== 'string' || !_id) return
@@ -200,7 +200,7 @@ function withoutServerFields({ datar: { tbname }, settings }: Write, content: Do
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
-/** Only a radio column, or one that a company has added, may mark the default record, and none that holds ids. */
+/** A radio column, or one that a company has added, may mark the default record, unless it holds ids. */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 

@@ -16,7 +16,7 @@ export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, co
   if (!seenAmounts.length || typeof matchObj._id !== 'string') return
   const [record] = await lockRows(db, tbname, { $and: [matchObj, writable] })
   if (!record) return
-  // the same amount undoes nothing: it may be his own change, whose answer got lost
+  // the same amount undoes nothing: the form may repeat a save that got no answer
   const isKnown = ([id, before]: [string, unknown]) =>
     [before, content[id]].some((one) => toNumber(one) === toNumber(record[id]))
   const changedAmounts = seenAmounts.filter((one) => !isKnown(one))

@@ -18,7 +18,7 @@ export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
   const earlier = new Map(oldEntries.map((one) => [one._id, one]))
   const hasPromotedHimself = (one: Entry) => {
     const oldEntry = earlier.get(one._id)
-    // the record was not his before: if it was a colleague's, he would read his pay, even if both have one position
+    // the record was not the user's before: he may have taken a colleague's, and would read that colleague's pay
     if (!oldEntry) return true
     if (one.position === decidingBefore.get(one.gid)!.position) return false
     // this record names another position now, or it decides in place of another record of his
@@ -40,7 +40,7 @@ interface Entry {
 /** The user's staff records in companies that others have founded. The first one of each company decides. */
 function entriesOf({ db, me }: Write): Promise<Entry[]> {
   const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
-  // locked, since the founder may promote him at this moment
+  // locks the records: the founder may be promoting the user
   return db.query<Entry>(sql`
     select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as "isEmployed"
     from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${decidingFirst} for update`)
@@ -71,7 +71,7 @@ const givesMore = (after: Doc, before: Doc) =>
     return ([...RIGHTS, 'seesAll'] as const).some((right) => newRights![right] && !oldRights![right])
   })
 
-/** The holder of a position may read the wage scheme that it names: he can't add one there that is closed to him. */
+/** A position lets its holder read the wage scheme that it names: he can't enter one that is closed to him. */
 const addedClosedReference = (me: Caller, after: Doc, before: Doc) =>
   referencesIn('T_position').find((reference) => {
     const known = referredIds(before, reference)

@@ -1,4 +1,4 @@
-/** Punches name a person by his staff number: they get his new number, and while he has any he can't be deleted. */
+/** Punches name a person by his staff number, and get his new one. A person with punches can't be deleted. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'
@@ -9,7 +9,7 @@ import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_staff'
 
-/** A person whose number changes keeps his punches. Without a number they would count for the next one who gets it. */
+/** A person keeps his punches when his number changes. If it were emptied, they would count for its next holder. */
 export const keepPunches: Writer = async (write, writeAsUsual) => {
   const content = contentOf(write.datar.contentObj)
   if (!('jobNum' in content)) return writeAsUsual(write)
@@ -26,7 +26,7 @@ export const keepPunches: Writer = async (write, writeAsUsual) => {
 
 export const refuseIfPunched: Writer = async (write, writeAsUsual) => {
   const ids = (await recordsToDelete(write)).map(({ _id }) => _id)
-  // locked: a colleague can't enter a punch for them before they are deleted
+  // while these people are locked, colleagues can't enter punches for them
   const staff = ids.length ? await lockRows(write.db, TABLE, ids) : []
   for (const one of staff)
     if (await hasPunches(write.db, one))

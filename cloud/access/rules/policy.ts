@@ -78,7 +78,7 @@ export const among = (ids: unknown[], field = '_id'): Answer => {
   return known.length > 0 && { [field]: { $in: known } }
 }
 
-/** Records that the caller's positions name, but none of another company: a founder could enter any ids there. */
+/** Records that the caller's positions name in their own company: a founder could enter ids of other firms. */
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
   async ({ positions }, { db }) => {
