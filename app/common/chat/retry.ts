@@ -47,5 +47,5 @@ export const isLongOutage = (firstFailure: number) => networkType() === 'none' |
 export const retryNow = () => [...waitingRequests].forEach((onReply) => onReply())
 on('serverIsBack', retryNow)
 
-/** Whether the server refuses for good. It does not if the user must sign in again (401), or it was busy (408, 429). */
+/** Whether the server refuses for good: 401 only asks for a new sign-in, 408 and 429 mean that it is busy. */
 export const isFinal = ({ status }: CloudError) => isRefused(status) && ![401, 408, 429].includes(status)

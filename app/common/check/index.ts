@@ -50,7 +50,7 @@ export const check = {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },
 
-  /** Whether a query finds anything. Nothing is said to the user if it fails. */
+  /** Whether a query finds anything. A failure is not shown to the user. */
   async callFun(datar: Datar): Promise<CheckResult<ZsgcData | ZsgcData['data']>> {
     const { data } = await askQuietly(datar)
     return data?.affectedDocs ? passed('存在', data) : failed('不存在', data?.data)

@@ -49,7 +49,7 @@ export const settings: AppSettings = {
 const STORED_AS = 'settings'
 const LONGEST_WAIT = 4000
 
-/** The settings at the start: from the page in a browser; an installed app has stored them, or asks the server. */
+/** The first settings: a browser finds them in the page, an installed app in its storage or on the server. */
 export async function knownSettings(): Promise<Partial<AppSettings>> {
   if (!isPacked) return settingsFromServer()
   const fromServer = repeatUntilAnswered(() => read<AppSettings>('/settings')).then((received) => {

@@ -136,7 +136,7 @@ export async function askForLastSave(
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
   const isChanged = Boolean(form.runningUploads) || isTyped(form, record, stored)
-  // `afterSave` does this when the form closes: here it stays open, and the user may never save again
+  // `afterSave` does this only when a form closes: this form stays open, and may never be saved again
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }
 }

@@ -33,7 +33,7 @@ export async function accountsOf(telphone: string): Promise<Doc[]> {
   return data?.affectedDocs ? data.data! : []
 }
 
-/** Called if the answer to a registration or a new password got lost: if the password works, it is stored. */
+/** After a lost answer to a registration or new password: a sign-in shows whether the password is stored. */
 export async function trySignIn(username: string, password: string): Promise<AccountReply | undefined> {
   const reply = await call<AccountReply>('user-center', { action: 'login', params: { username, password } })
   return reply.code === SIGNED_IN ? reply : undefined

@@ -113,7 +113,7 @@ function newRecord(editor: Editor): Doc | Promise<Doc | string> {
 async function recordOfStaff(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
-  // from the menu or the list of all such records, a user who may edit them also enters some for colleagues
+  // a user who may edit such records also enters them for colleagues, from the menu or the list of all
   const isClerk = opid === 'id' && ownRights(tbname).edit
   if (isClerk) setColumns(editor, [id], { readOnly: false })
   else if (!da.staffData) return explainMissingStaff(editor)
