@@ -13,7 +13,7 @@ export interface ColorCard {
 }
 
 // Our own chart, in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in
-// percent, and name. Only 100C is an ink maker's number. Ours have six digits, since his are shorter.
+// percent, and name. Our numbers have six digits, unlike those of an ink maker. Only 100C is his.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色

@@ -50,7 +50,7 @@ const greatest = (tapped: Tapped[]) =>
 
 const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',
-  // users type the names: as markup they could carry scripts
+  // as markup, the names that users type could carry scripts
   renderMode: 'richText',
   textStyle: { fontSize: 12 },
   confine: true,

@@ -4,7 +4,7 @@ import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 
 export const UNFINISHED = '列配置尚未完善，暂不支持配置'
 
-/** A check that the user has ticked; an empty object for one without a tick. */
+/** A check of a column: an empty object if the user has not ticked it. */
 export interface ChosenCheck {
   CnName?: string
   fun?: string

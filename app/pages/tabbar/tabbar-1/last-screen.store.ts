@@ -29,7 +29,7 @@ export function keepScreen(screen: HomeScreen) {
   if (isCurrent(screen)) setStorage(KEY, screen)
 }
 
-/** The figures that the phone has kept, if they are of the same user and the same company. */
+/** The figures that the phone has kept, if they belong to the present user and company. */
 export function lastScreen(): HomeScreen | undefined {
   const screen = getStorage<HomeScreen>(KEY)
   if (!screen?.uid || !screen.counts) return undefined

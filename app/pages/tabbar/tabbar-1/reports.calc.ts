@@ -70,7 +70,7 @@ const whole = (values: number[]) => values.map((value) => round(value, 0))
 
 const unitOfSums = ({ sums }: Figures) => unitFor(Object.values(sums).flatMap(whole))
 
-/** The unit above the tiles, such as "万元". Only the balance has one inside. */
+/** The unit of the tiles, such as "万元". It stands above them. */
 export function largeUnit(figures: Figures) {
   const { unit } = unitOfSums(figures)
   return unit === '元' ? '' : `${unit}元`

@@ -8,7 +8,7 @@ export default editPage(data, {
   save: 'checked',
   question: ProvePhone,
   start(fa) {
-    // these two accounts get their numbers from the server's settings at each start, so a change would not last
+    // these two accounts get their numbers from settings whenever the server starts, so a change would not last
     if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })

@@ -54,7 +54,7 @@ export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter>
 
 export const isSame = (one: Doc, other: Doc) => one.nickname_fid === other.nickname_fid
 
-/** All that the user has chosen to follow, also in earlier searches: people first, then organisations. */
+/** All that the user wants to follow from this and earlier searches, people before organisations. */
 export function chosenWith(chosen: Doc[], row: Doc): Doc[] {
   const others = chosen.filter((one) => !isSame(one, row))
   const all = Number(row.state) === 1 ? [...others, row] : others

@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company, which its founder can change, and colleagues whose position has the right to. */
+/** The form of a company. Its founder can change it, and so can colleagues whose position allows that. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {

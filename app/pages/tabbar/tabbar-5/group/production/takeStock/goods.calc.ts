@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#model/typed-number.ts'
 
-/** The possible headings of each field, last the one of the app's own files. */
+/** Headings for each field; the app's own files use the last one. */
 export const titles: Titles = {
   name: ['名称'],
   brand: ['描述'],

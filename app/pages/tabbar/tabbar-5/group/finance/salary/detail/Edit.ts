@@ -24,7 +24,7 @@ export default linePage(data, {
 async function payDays(line: Doc, loadingBasis: Doc | Promise<Doc | undefined>) {
   const basis = await loadingBasis
   if (!basis) return
-  // with the days of the pay run, the sums of the run count again
+  // if the user restores the days of the pay run, its sums count again
   const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
   const { minimum, lead } = isAsInRun ? basis : proRata(line, basis)
   Object.assign(line, { minimum, lead })
