@@ -128,7 +128,7 @@ test('a change that is ended for taking too long counts with the bytes that it h
     'T_friend',
     Array.from({ length: 100 }, () => ({ uid: who.uid, remark: incompressible(100_000) })),
   )
-  // the change ends after 90 looks at the time, not by the clock, so that a slow machine gets as far
+  // `in_time()` ends the change at its 91st call, so that a slow machine gets as far as a quick one
   await db.query(sql`create sequence looks`)
   await db.query(sql`
     create or replace function in_time(ms int) returns boolean language sql volatile as

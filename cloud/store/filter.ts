@@ -52,7 +52,7 @@ export const isOnIndex = (path: string, condition: unknown, { keys }: SearchedTa
 
 const SLOW = ['$regex', '$elemMatch', '$refersTo']
 
-/** Long lists are slow, unless they hold ids for an index: a voucher may name thousands of goods. */
+/** Long lists are slow, except ids with an index, such as those of the goods on a long voucher. */
 const isSlow = (condition: unknown, isIndexed = false): boolean =>
   isObject(condition) &&
   Object.entries(condition).some(
