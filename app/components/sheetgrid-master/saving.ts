@@ -124,8 +124,8 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * The server has named values that other records have: sends the refused group again without their rows. If several
- * new rows share a value, the first may be stored. If the server has named no value, each half is sent by itself.
+ * Sends a refused group again without the rows whose values the server has named as taken. If several new rows share
+ * a value, the first of them may be stored. If the server has named no value, each half is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options
