@@ -65,8 +65,8 @@ interface Day {
 }
 
 /**
- * The punches of each day, by its midnight. `punches` begin some days before those that are wanted, the oldest first:
- * if one shift ends when another begins, the earlier punches show whether the worker comes or goes.
+ * The punches of each day, by its midnight. `punches` start with the oldest, some days before the first wanted day.
+ * If one shift ends when another begins, the earlier punches show whether the worker comes or goes.
  */
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
   const days = new Map<number, Day>()

@@ -1,4 +1,4 @@
-/** Draws the app's pictures, but not its icons, which the build draws: `node scripts/pictures.js`, with Chromium. */
+/** `node scripts/pictures.js` draws the app's pictures with Chromium. The build draws the icons. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'

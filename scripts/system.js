@@ -32,7 +32,7 @@ export const areForSystem = (installed, system = thisSystem()) =>
 const isAmong = (name, wanted) =>
   wanted.some((one) => one.startsWith('!')) ? !wanted.includes(`!${name}`) : wanted.includes(name)
 
-/** Changes with the contents of files. Their times mislead: an older version may be unpacked over a newer one. */
+/** A hash of the contents of files. File times mislead: an older version may be unpacked over a newer one. */
 export function fingerprint(paths) {
   const hash = createHash('sha256')
   const add = (path) => {

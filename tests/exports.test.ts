@@ -130,7 +130,7 @@ test('a visitor without an account can read a shared delivery until the link exp
     .toContain('000123')
   expect(await shown.getByText('77').count()).toBe(0)
 
-  // goods have a line of their own, even if the visitor sees only their name
+  // the quantity stands below the name of the goods, not beside it
   const [name, quantity] = await Promise.all(['火柴', '数量'].map((text) => shown.getByText(text).last().boundingBox()))
   expect(quantity!.y).toBeGreaterThan(name!.y + 10)
 

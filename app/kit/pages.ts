@@ -151,7 +151,7 @@ function pushPage(page: Page) {
 
 const hide = (page?: Page) => page?.run?.('onHide')
 
-/** All tab pages share the history's first entry, to which the app first goes back. */
+/** Shows a tab page in the history's first entry, which all tab pages share. */
 async function showTab(address: Address, entriesToGoBack = depth()) {
   if (!isTab(address.route)) return false
   const page = tabPages.get(address.route) ?? (await makePage(address))
@@ -179,13 +179,13 @@ async function showDepth(to: number, address: Address) {
   page.run?.('onShow')
 }
 
-/** Ends when the browser has moved in its history, or after a second: for a lost entry the browser is silent. */
+/** Waits for the browser to move in its history, at most a second: if the entry is missing, no event comes. */
 const moveHistory = (steps: number) =>
   new Promise<void>((resolve) => {
     const arrived = () => {
       endOwnMove = undefined
       forget()
-      // other listeners get the same event, and would close a question that is asked now
+      // if a question opened now, this same event would close it again
       later(0, resolve)
     }
     const forget = later(LOST_AFTER, arrived)

@@ -3,7 +3,7 @@ import { askPhone, onPhone } from './bridge.ts'
 import { fullAddress } from './files.ts'
 
 export interface Installation {
-  /** Resolves when the phone starts to install, or when the user stops the download. The error is for the user. */
+  /** Resolves when the installation starts or the user stops the download. Rejects with a message for the user. */
   done: Promise<void>
   stop: () => void
 }

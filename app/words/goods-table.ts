@@ -1,4 +1,4 @@
-/** The articles of a company, for the catalogue and for taking stock. Only those with `isStatistics` can run out. */
+/** A company's articles, for the catalogue and for taking stock. Stock limits sales only if `isStatistics` is 1. */
 import { bookkeeping, choices, col, labelledSlot, noPrint, editable, sheet, shown, slot } from './columns.ts'
 import { headsAndFields } from './heads.ts'
 import { placeholderMenu } from './menus.ts'

@@ -61,7 +61,7 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
   return { at, count, isMore }
 }
 
-/** Finds names that friends have chosen since they came into the list without one. Names that the user gave stay. */
+/** For friends without a name in the user's list, finds the name that they have chosen for themselves since. */
 async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { nickname: string }>> {
   const unnamedIds = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
   const people = unnamedIds.length

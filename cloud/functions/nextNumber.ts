@@ -28,7 +28,7 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   }
   const numbering = numberingOf(column)
   if (numbering) return nextFreeNumber({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
-  // other codes are a name's initials: those of hidden records don't count as taken, or users would learn of them
+  // a code of initials may repeat that of a record hidden from the user: skipping it would betray the record
   const viewOf = viewsOf(limitedDb, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
   return nextFreeNumber({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

@@ -1,4 +1,4 @@
-/** When a user saves or deletes a voucher, stores the stock of its goods, or what is unpaid of its debts and pieces. */
+/** Updates the stock of goods, and what is unpaid of debts and piece work, when a user saves or deletes a voucher. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'

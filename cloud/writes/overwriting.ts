@@ -16,7 +16,7 @@ export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, co
   if (!seenAmounts.length || typeof matchObj._id !== 'string') return
   const [record] = await lockRows(db, tbname, { $and: [matchObj, writable] })
   if (!record) return
-  // the same amount undoes nothing: the form may repeat a save that got no answer
+  // an amount that is already stored is no conflict: a form may repeat its save
   const isKnown = ([id, before]: [string, unknown]) =>
     [before, content[id]].some((one) => toNumber(one) === toNumber(record[id]))
   const changedAmounts = seenAmounts.filter((one) => !isKnown(one))

@@ -17,7 +17,7 @@ async function useList(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFu
   return da[field].length > 0
 }
 
-/** Sets the list of the app's pages with their tables, and opens none. Returns whether the list has entries. */
+/** Sets the list of the app's pages, but opens no page. Returns whether the list has entries. */
 export const firstPage = (table: RouteEntry[] | '' = '') => useList('routs', 'pageRout', table)
 
 export const getfuns = (catalogue: unknown[] | '' = '') => useList('checkFuns', 'checkFuns', catalogue)

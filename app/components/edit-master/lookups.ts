@@ -1,4 +1,4 @@
-/** Before a form or sheet opens: finds the column of the printed number, and prepares fields that search a table. */
+/** Finds the column of a record's number (such as `outNumber`), and prepares the fields that search a table. */
 import { heads } from '#app/words/heads.ts'
 import type { Column } from '#model/table.ts'
 import { placeOf, placesOf } from '#app/tables.ts'

@@ -42,7 +42,7 @@ function requestToAdd({ fa, generated }: Editor, content: Doc): Datar {
   return { tbname: fa.tbname, M_action: 'TianJia', saveKey, contentObj }
 }
 
-/** A position's rights (`selArray`) are sent only in changed rows: a colleague may have taken others away since. */
+/** In a list of rights (`selArray`), only rows that the user changed are sent, so a colleague's changes stay. */
 function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   const changedFields = changes(content, loaded)
   for (const { id } of columnsOf(fa).filter(({ type }) => type === 'selArray')) {

@@ -78,7 +78,7 @@ export function filterOf(text: string, fa: PageData, { datar }: ZuvEvt): Filter 
 
 const fitsEveryText = (condition: any) => condition?.$regex === ''
 
-/** The fields that a filter names; of alternatives (`$or`) only the fields that all of them name. */
+/** The fields in a filter. A field within `$or` counts only if every alternative has it. */
 const fieldsIn = (filter: Filter): string[] =>
   Object.entries(filter).flatMap(([id, one]) => {
     if (id === '$and') return (one as Filter[]).flatMap(fieldsIn)

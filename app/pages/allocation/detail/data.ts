@@ -8,12 +8,12 @@ const neverShown = { hidden: true, ...noPrint } as const
 
 const columns = withoutDefaults([
   col('productId', '商品', 'cardObj', { ...noPrint, cardTbname: 'T_Product' }),
-  col('quantity', '数量', 'number', { focus1: true }), // no code reads `focus1`
+  col('quantity', '数量', 'number', { focus1: true }), // unused: `focus1`
   col('unitpriceoption', '单价选项', 'radioGroup', neverShown),
   col('unitPrice', '单价', 'digit'),
   col('unit', '单位', 'autocomplete'),
   ...conversionColumns('出库'),
-  col('amount', '金额', 'number', { ...locked, findTbname: 'T_formula' }), // nor `findTbname`
+  col('amount', '金额', 'number', { ...locked, findTbname: 'T_formula' }), // unused: `findTbname`
   col('orderNum', '订单号', 'text'),
   col('gatherNum', '客单号', 'text'),
   col('oldQuantity', '旧的数量', 'text', neverShown),

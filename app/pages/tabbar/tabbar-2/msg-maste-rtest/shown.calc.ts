@@ -1,4 +1,4 @@
-/** The texts on a friend's card, and which friends have one, in `msg-master.vue`. No page shows these cards yet. */
+/** Chooses the friends who get a card in `msg-master.vue`, and the card's texts. No page shows these cards yet. */
 import { previewOf } from '#model/chat.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'
 import type { Doc } from '#model/request.ts'
