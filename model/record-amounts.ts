@@ -1,4 +1,4 @@
-/** Reckons the amounts of a record from its other fields, in forms and sheets, and of vouchers also on the server. */
+/** Calculates a record's amounts from its other fields in forms and sheets. The server uses it for vouchers, too. */
 import { difference, isNumeric, money, product, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 
@@ -23,7 +23,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
   if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // the amount paid of a debt is also the line's price, from which an emptied amount is filled in again
+  // when a line pays a debt, its price follows the amount, and restores an amount that is emptied
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))

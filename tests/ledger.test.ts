@@ -1,4 +1,4 @@
-/** Four weeks of a workshop, compared with a book on paper, which is here `debts`, `jobs`, `cash` and `pieceWork`. */
+/** Plays four weeks of a workshop, and compares the app with a simple book: `debts`, `jobs`, `cash`, `pieceWork`. */
 import { beforeAll, expect, test, vi } from 'vitest'
 import { difference, round, sum, toNumber } from '#model/amount.ts'
 import { chinaTime, DAY, now, turnClock } from '#model/clock.ts'

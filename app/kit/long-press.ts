@@ -22,7 +22,7 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
     const pressedLong = (isLifted = false) => {
       stop()
       const handler = handlers.get(element)
-      // the element has gone. If the finger has, too, `ignoreRelease` would swallow the user's next tap
+      // without a handler the element has gone, and `ignoreRelease` might swallow the user's next tap
       if (!handler) return
       ignoreRelease(isLifted)
       handler()

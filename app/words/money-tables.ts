@@ -90,7 +90,7 @@ export const settledLineSlots = (price: string): CardSlot[] => [
   labelledSlot('其它', '金额', 'amount'),
 ]
 
-/** The lines of a receipt ("+") or payment ("-"). They name records of `settles`, unless the type is 自定义. */
+/** Lines of a receipt ("+") or payment ("-"). Each names a record of `settles`, unless the type is 自定义. */
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,

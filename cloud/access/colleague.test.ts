@@ -16,7 +16,7 @@ let world: World
 let boss: Awaited<ReturnType<World['person']>>, worker: typeof boss
 let firm: string
 
-/** Numbers of papers and accounts, careers, and what people earn or own. */
+/** Secret columns hold, for example, identity numbers, accounts or pay. */
 const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
   /身份|账号|学历|简历|薪|工价|应发|密码|令牌/.test(title) ||
   (tb_options!.tbname === '员工' && /现在地址|文件|备注/.test(title)) ||
@@ -55,7 +55,7 @@ beforeAll(async () => {
       if (!notSecret.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
     }
     if (['T_staff', 'T_groupBook'].includes(tbname)) {
-      // when a user makes a friend a worker or a customer, the new record keeps all that he had noted about him
+      // `sourceId` keeps what a user had noted about a friend before he made him a worker or customer
       const value = `机密${7_000_000 + secrets.length}`
       record.sourceId = [{ account: value }]
       secrets.push({ tbname, field: 'sourceId', value })

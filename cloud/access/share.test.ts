@@ -109,7 +109,7 @@ describe('a share link', () => {
     expect(company).not.toHaveProperty('balanceAccount')
     const [person] = await visit(await share('uni-id-users', [boss.uid]), 'uni-id-users')
     expect(person).toMatchObject({ nickname: 'boss' })
-    // a visitor can make a link to any user from the trial account: so it shows no more than a card
+    // visitors with the trial account can share any user, so a link to a user shows only his card
     for (const hidden of ['password', 'telphone', 'username', 'birthday']) expect(person).not.toHaveProperty(hidden)
   })
 
@@ -158,7 +158,7 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     tables
       .filter(({ data }) => data.tbname.trim() === tbname)
       .flatMap(({ data }) => data.tb_options!.columns.map((column) => ({ column, isSecret: isSecret(data, column) })))
-  // all records have the same id, and refer to it: so any link may lead to each of them. `basis` stands in pay lines
+  // all records have the id `one` and refer to it, so that any link could lead to all. Pay lines have a `basis`
   const ties = { basis: { salary: 9000 }, _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
   for (const tbname of names) {
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])
@@ -194,7 +194,7 @@ describe('refused links', () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')
-    // unlike other records, a link can't be corrected by its maker after a lost answer
+    // a user whose save got no answer may correct his record, but not if it is a link
     const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
     const made = {
       tbname: 'T_share',

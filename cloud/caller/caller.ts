@@ -50,7 +50,7 @@ export async function loadCaller(
     find(db, 'T_group', ownOrDemo, { fields: ['_id', 'uid'] }),
     jobs.length ? find(db, 'T_position', among(jobs.map((one) => one.position)), { fields: POSITION }) : [],
   ])
-  // a position gives rights in its own company only: a user could write one in his own company, and use it in another
+  // a position counts only in its company: otherwise a user could make one in his own company for use in another
   const positionOf = (one: Job) => positions.find(({ _id, gid }) => _id === one.position && gid === one.gid)
   const memberships = companies.map(({ _id, uid: creator }): [string, Membership] => {
     const job = presentJobs.find((one) => one.gid === _id)
@@ -69,7 +69,7 @@ export async function loadCaller(
 
 /** The fields of a position that say what its holder may do and see, and who approves his requests. */
 const POSITION = ['_id', 'gid', 'permission', 'wage_fid', 'attendance_fids', 'supervisorName']
-/** Companies of one user. Strangers could put him on the staff of thousands: only his oldest jobs count. */
+/** Only a user's oldest jobs count: strangers could add him to the staff of thousands of companies. */
 const MOST_COMPANIES = 200
 
 interface Job {

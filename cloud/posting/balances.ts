@@ -1,4 +1,4 @@
-/** Moves balances of partners and the company for vouchers with a `datar` in the column `supplier`: none yet. */
+/** Moves balances of partners and the company if a voucher's `supplier` column has a `datar`. None has yet. */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'

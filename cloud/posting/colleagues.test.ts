@@ -46,7 +46,7 @@ test('a user who corrects or deletes a delivery from before a stock-taking reads
   const form = office.new(about('甲', { detail: [line({ _id }, 50)] }))
   await office.save(OUT, form)
   turnClock(now() + DAY)
-  // only the price changes: the server ignores the time of a stock-taking that the request claims
+  // a request that changes only the price can't claim that the stock was counted
   await count({ unitPrice: 3, counted_time: 9e15 })
   form.record.detail[0].quantity = 52
   expect((await office.save(OUT, form)).messages).toEqual([])

@@ -32,7 +32,7 @@ interface FieldToNumber {
   field: string
   param: Doc
   record: Doc
-  /** Only for columns without a generator: codes that the user may not see count as free, or he would learn of them. */
+  /** If given, codes in records hidden from the user count as free, so that he does not learn of them. */
   viewOf?: ViewOf
 }
 

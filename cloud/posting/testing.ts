@@ -89,7 +89,7 @@ function unlessNotStored(error: Error) {
   if (!error.message.startsWith(NOT_STORED)) throw error
 }
 
-/** Transactions lose their connection at one in `oneIn` statements, until the returned function is called. */
+/** Makes about one in `oneIn` statements in transactions fail, until the returned function is called. */
 export function cutOff(db: Database, { oneIn }: { oneIn: number }) {
   const whole = db.transaction
   db.transaction = (work) =>

@@ -15,7 +15,7 @@ export interface Voucher {
   itemTable: string
   /** Whether a line's quantity raises or lowers `existCount` of its item, which is the stock of goods. */
   sign?: Sign
-  /** If the lines pay their items: the field with the whole debt or quantity. What is left to pay stands in `rest`. */
+  /** If the lines pay items, this field of an item holds its whole debt or quantity. Its `rest` is still unpaid. */
   due?: Due
   /** The field with the customer or supplier, if the lines may pay only his debts. */
   partnerField?: string
@@ -63,7 +63,7 @@ export const voucherOf = (tbname: string): Voucher | undefined => vouchers.find(
 /** The field with the id of the customer, supplier, worker or (in pay runs) department that the first column names. */
 export const partnerOf = ({ columns }: Pick<Voucher, 'columns'>) => `${columns[0]!.id}_fid`
 
-/** Fields that need an index: saves search by the `keys`, and for the greatest of the `numbers`. */
+/** Fields to index: `keys` to find records by, and `numbers` to find the greatest number in use. */
 export function searchedFields(tbname: string): { keys: string[]; numbers?: string[] } {
   const voucher = voucherOf(tbname)
   if (!voucher) return { keys: vouchers.some(({ lineTable }) => lineTable === tbname) ? ['productId'] : [] }
@@ -74,7 +74,7 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
   }
 }
 
-/** The tables with lines that move the stock of this table's goods, or settle its debts, or pay its pieces. */
+/** The tables of all lines that name records of this table and change their stock, debt or unpaid pieces. */
 export const lineTablesOn = (tbname: string): string[] => [
   ...new Set(vouchers.filter(({ itemTable, sign }) => sign && itemTable === tbname).map(({ lineTable }) => lineTable)),
 ]

@@ -65,9 +65,9 @@ const isKey = (value: unknown) => typeof value === 'string' && value.length > 0 
 
 interface Field {
   whole: Sql
-  /** The stored value or, for a path such as `detail.n`, the list of all values there. If none, `whole` is null. */
+  /** The stored value, or a list of values at a path like `detail.n`. If the path is missing, `whole` is null. */
   value: Sql
-  /** True if the test is true of the value or, in a list, of an element; `inList` is a quicker test of a list. */
+  /** Whether the value, or any element if it is a list, passes `test`. `inList` tests whole lists faster. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
   /** The same value in a form that has an index, mostly a column. */
   text?: Sql
@@ -246,6 +246,6 @@ function contains({ value, some }: Field, wanted: unknown): Sql {
     (value) => sql`(jsonb_typeof(${value}) in ('string', 'number') and ${has(value)})`,
     (list) => sql`holds_text(${list}, lower(${text}::text))`,
   )
-  // `has` quickly rules out most records, but misses these characters in lists, whose JSON escapes them
+  // `has` is a quick first test, but can't find these characters in lists, where JSON escapes them
   return /["\\\p{Cc}]/u.test(text) ? found : sql`(${has(value)} and ${found})`
 }

@@ -25,7 +25,7 @@ export const inTimeBody = (isServer: boolean) =>
 
 const MANY_STATEMENTS = 100
 
-/** In the embedded database, ends long work of many queries, such as a look-up for each of thousands of records. */
+/** Stops work that takes too long because of its many queries, but only in the embedded database. */
 export function withTimeLimit(tx: Database): Database {
   const begin = performance.now()
   let count = 0

@@ -1,4 +1,4 @@
-/** Only users with the right to approve grant leave, loans and claims, their own included. */
+/** Users who may approve can grant leave, loans and claims, also their own. Others cannot. */
 import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'

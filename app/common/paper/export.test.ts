@@ -37,7 +37,7 @@ test.each([
   ['000123', '000123'],
   [12.5, 12.5],
   [1700000000000, '2023-11-15 06:13:20'],
-  // this number is no time, though it has as many digits
+  // a number with many digits need not be a time
   [0.30000000000000004, 0.30000000000000004],
   [{ a: 1, b: 2 }, [1, 2]],
   [['x', 'y'], ' 1.x 2.y'],

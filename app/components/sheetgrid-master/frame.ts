@@ -14,7 +14,7 @@ export class Frame {
   private scrolledTo = { top: 0, left: 0 }
   private height = 0
 
-  /** Called on scrolling, before anything is drawn: measuring the page after that is slow on a phone. */
+  /** Called on scrolling, before the sheet is drawn, because measuring a page is slow after drawing. */
   onScroll = () => {}
 
   /** `linesOf` tells in which lines rows are shown: a search hides some. */

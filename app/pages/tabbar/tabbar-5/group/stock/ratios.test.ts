@@ -12,7 +12,7 @@ const holdings = [
 test('the sums of all shareholders take rows of the sheet as the user sees them, and others as they are stored', () => {
   const edited = ['甲', '200', '', 'a']
   expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
-  // two amounts that are not stored yet: both shares are parts of the same total
+  // with two edited rows, the share of each is reckoned from the same total
   const other = ['乙', 600, 9, 'b']
   expect(totals(holdings, [edited, other], edited, at)).toEqual(totals(holdings, [edited, other], other, at))
   expect(totals(holdings, [edited, other], other, at)).toEqual([800, 9])

@@ -16,7 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      // a sheet that has opened this form for a missing article gets the article's name here
+      // with this event a sheet that opened the form fills in the new article's name
       this.$page.tellOpener('someEvent', event)
       const [, kind] = event
       const isSaved = kind === 'listEvent'

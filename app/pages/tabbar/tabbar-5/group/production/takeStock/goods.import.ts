@@ -1,4 +1,4 @@
-/** On the page for taking stock the user adds the new articles of a spreadsheet. Known ones, and their stock, stay. */
+/** On the page for taking stock the user adds new articles from a spreadsheet. Known articles do not change. */
 import { now } from '#model/clock.ts'
 import { listed } from '#model/listed.ts'
 import type { Doc } from '#model/request.ts'
