@@ -75,7 +75,7 @@ function storeDraft(editor: Editor, draft?: Draft) {
   else removeStorage(keyOf(editor))
 }
 
-/** The drafts of this form by all users of the phone. Each has the key of its record. */
+/** The drafts of this page by all users of the phone, each with the `formKey` of its form. */
 const draftsOf = (editor: Editor): [string, Draft][] =>
   Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {}).filter(([, draft]) => isFresh(draft))
 

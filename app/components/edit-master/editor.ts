@@ -17,7 +17,7 @@ export const editorState = (life: Life) => ({
   loaded: {} as Doc,
   /** The record as the form last opened, saved or reloaded it. What differs now, the user has typed. */
   untouched: {} as Doc,
-  /** The key of a new record or the id of a stored one, under which its draft lies. */
+  /** The key of this form's draft. A form that restores a draft takes over its key. */
   formKey: '',
   /** The user who fills in the form. When it closes, another one may have signed in. */
   writer: '',
