@@ -1,4 +1,4 @@
-/** The answer to a voucher's save leaves out the fields that the server has stored as the form has sent them. */
+/** Makes the answer to a voucher's save. It has only the fields that differ from what the form has sent. */
 import { SAVE_KEY } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { SOLD_KEY, type Save, type Saved } from '#model/voucher.ts'

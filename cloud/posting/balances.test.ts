@@ -10,7 +10,7 @@ import { removeVoucher } from './remove.ts'
 import { saveVoucher } from './save.ts'
 import { voucherFrom } from './vouchers.ts'
 
-/** No table of the app moves balances today: payments would, with a `datar` in their column `supplier`. */
+/** No table of the app moves balances today. Here payments do: for this test their column `supplier` gets a `datar`. */
 const route = 'pages/tabbar/tabbar-5/group/finance/outMoney'
 const table: TableData = structuredClone(tableAt(route)!)
 table.tb_options!.columns[0]!.datar = { tbname: 'T_groupBook' }

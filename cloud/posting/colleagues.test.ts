@@ -119,7 +119,7 @@ test.each([
   ])
 })
 
-test('a user who enters last month’s work reads that it is paid with this month', async () => {
+test('a user who enters last month’s work reads that it is paid with this month’s wages', async () => {
   turnClock(chinaTime(2026, 4, 1, 9))
   const work = (up_time: number) =>
     office.new(about('沈秋分', { up_time, type: '自定义', detail: [{ name: '打磨', ...line('', 10) }] }))

@@ -1,4 +1,7 @@
-/** Tells a user who saves or deletes a voucher which others with the same partner to check, if he may see them. */
+/**
+ * When a user saves or deletes a voucher, he is told of others with the same partner that he should check, such as a
+ * duplicate. Vouchers that he may not see are left out.
+ */
 import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -55,7 +58,10 @@ async function vouchersWithPartner(
   return find(tx, tbname, { $and: [ofPartner, rows] }, { pageSize })
 }
 
-/** Finds a colleague's voucher with this partner and sum within a week, but no settlements: they can't repeat. */
+/**
+ * Finds a colleague's voucher with the same partner and sum within a week: it may be a duplicate. Vouchers that pay debts
+ * or delivered pieces are left out, since the server refuses to pay these twice.
+ */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, payMonthField, due, columns } = voucher
   const worth = toNumber(worthOf(record))

@@ -1,4 +1,4 @@
-/** Stores users' formulas for converting units: a new line with the same units, of any goods, gets the last formula. */
+/** Stores formulas by which users convert units. The app fills in the last one on a new line with the same units. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, merge, type Database } from '#cloud/store/index.ts'

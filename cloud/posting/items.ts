@@ -6,7 +6,10 @@ import type { Clerk } from './clerk.ts'
 import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
-/** Adds goods typed on a line. Colleagues who save the same items wait. Returns items by id, without deleted ones. */
+/**
+ * Locks the items, so that colleagues who save the same ones wait. Goods that the user has typed on a line are added
+ * first. Returns the items by id, without deleted ones.
+ */
 export async function lockItems(
   tx: Database,
   { itemTable, lineColumns }: Voucher,

@@ -39,14 +39,20 @@ interface Removal {
   removedIds: unknown[]
 }
 
-/** Returns the lines to delete: `removedIds`, and those of saves with late answers that are no longer on the form. */
+/**
+ * Returns the lines to delete: those with `removedIds`, and those that a save with a late answer has stored, if the
+ * user has taken them off the form since.
+ */
 export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, removedIds }: Removal): Doc[] {
   const [removedSet, storedOnForm] = [new Set(removedIds), new Set(lines.map((line) => line.stored))]
   const isGone = (one: Doc) => removedSet.has(one._id) || (one.uid === uid && lateKeys.includes(one[SAVE_KEY]))
   return stored.filter((one) => !storedOnForm.has(one) && isGone(one))
 }
 
-/** Finds lines of these companies, or of no company. Other companies may have written the same ids into theirs. */
+/**
+ * Finds lines of these companies, or of no company. A stranger can write the ids of a company's records into lines of
+ * his own: these must not count.
+ */
 export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new Set(gids), '', null] } })
 
 /** A posted line has moved a stock by its `oldQuantity`, or settled a debt. The next save books the difference. */
@@ -67,7 +73,7 @@ function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** Characters of the name and measures that a line keeps of its article as sold. Longer texts are not copied. */
+/** A line keeps its article's name and measures as sold, unless they are longer than this many characters. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {

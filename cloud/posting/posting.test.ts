@@ -191,7 +191,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('a voucher moves no stock that is written in words, of deleted goods or of another company, but all others', async () => {
+  test('a voucher moves no stock that is written in words, nor that of deleted goods or of another company’s', async () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
     const { messages } = await office.save(IN, form)
@@ -316,7 +316,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
   })
 
-  test('a save whose answer got lost brings its messages when it is answered', async () => {
+  test('a save whose answer got lost has the same messages in the answer that the phone asks for later', async () => {
     const form = office.new(voucher(line({ _id: 'gone' }, 1), line(await goods(), -2, { amount: -4 })))
     Object.assign(form.record, { supplier_fid: 'gone' })
     const { messages } = await office.save(IN, form, { isLost: true })
@@ -427,7 +427,7 @@ describe('a form that is out of date', () => {
     expect(await stock(paper)).toEqual([0, 0])
   })
 
-  test('a form that is out of date does not change a settled delivery or settle it again, and paid work keeps the delivery from deletion', async () => {
+  test('a form that is out of date does not change a settled delivery or settle it again, and a delivery with paid work can’t be deleted', async () => {
     const sold = await office.save(OUT, office.new(voucher(line(await goods(), 4))))
     const openForm = await reopen(OUT, sold.id)
     const settles = (dueAmount = 10, more: Doc = {}) => line({ _id: sold.id, dueAmount }, 1, { unit: '笔', ...more })
@@ -497,7 +497,7 @@ test('a delivery whose customer and goods a colleague has just deleted keeps the
   expect((await office.save(OUT, reopened)).messages).toEqual([])
 })
 
-test('a line keeps the name and size that its article had when it was sold, until it names another one', async () => {
+test('a line keeps the name and size that its article had when it was sold, until the user chooses another article', async () => {
   const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092', height: '80' }
   const matchObj = { _id: paper._id, gid: office.gid }
   const change = (contentObj: Doc) => boss.ask('T_Product', 'XiuGai', { matchObj, contentObj })

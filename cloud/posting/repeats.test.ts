@@ -26,7 +26,7 @@ test.each(unique)('of several users who enter the same %s at once, one has it st
   expect(tries.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected', 'rejected'])
   expect(await count(world.db, tbname, { gid, [id]: '重名' })).toBe(1)
 
-  // a save that is sent twice repeats nothing, nor does an empty field
+  // a record that the phone sends twice is no repetition, and several records may have an empty field
   const [first, again] = [await add('别名', { [RECORD_KEY]: id }), await add('别名', { [RECORD_KEY]: id })]
   expect(again.id).toBe(first.id)
   await Promise.all([add(''), add('')])

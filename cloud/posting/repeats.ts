@@ -35,7 +35,7 @@ export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]
   if (reasons.size) throw new Refusal([...reasons].join('\n'), 409)
 }
 
-/** Finds the records to which a change gives another unique name or number. Returns their ids with the new value. */
+/** Finds records that get a new value in a column where none may repeat. Returns their ids with that value. */
 export async function changesOfUnique(tx: Database, tbname: string, matching: Filter, content: Doc): Promise<Doc[]> {
   const changedRecords: Doc[] = []
   for (const { id } of columnsOf(tbname)) {

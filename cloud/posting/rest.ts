@@ -19,11 +19,12 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
   return amounts
 }
 
-/** Returns the ids of debts and pieces of which another amount is settled now than before. */
+/** Returns the ids of the debts and pieces whose settled amount has changed. */
 export function settledAnew(voucher: Voucher, linesBefore: Doc[], linesAfter: Doc[]): string[] {
   const [settledBefore, settledAfter] = [settledById(voucher, linesBefore), settledById(voucher, linesAfter)]
   const ids = [...new Set([...settledBefore.keys(), ...settledAfter.keys()])]
-  // other debts keep their `rest`: old ones that were paid in part have none, and count as settled
+  // The others are not reckoned anew. An old debt that was paid in part has no `rest`, and counts as settled: it would
+  // open again.
   return ids.filter((id) => sum(...(settledBefore.get(id) ?? [])) !== sum(...(settledAfter.get(id) ?? [])))
 }
 

@@ -128,7 +128,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   return answerFor({ sent, voucher: { ...recordAfter, ...fieldsOfNewApproval }, lines, linesAfter, items, messages })
 }
 
-/** Finds the voucher if this form has stored it before. `isDone`: by this very save, whose answer got lost. */
+/** Finds the voucher if it is stored already. `isDone`: this very save was done before, but its answer got lost. */
 async function findStoredVoucher(tx: Database, { tbname }: Voucher, { record, saveKey }: Save, clerk: Clerk) {
   const formKey = !record._id && record[RECORD_KEY]
   const [keyOfSave, keyOfForm] = [saveKey, formKey || saveKey].map((key) => saveKeyOf(clerk, key))

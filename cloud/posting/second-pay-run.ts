@@ -57,7 +57,7 @@ export async function askBeforeSecondPayRun(
   )
 }
 
-/** Finds other runs that pay the people on these lines, and their names. A run that lists no people may pay anyone. */
+/** Finds other runs that pay people on these lines, and names these people. A run without people may pay anyone. */
 async function paidTwice(
   tx: Database,
   { lineTable }: Voucher,
