@@ -1,4 +1,7 @@
-/** Advances are receipts or payments that name no debt. A user who then settles the partner's debts is told of them. */
+/**
+ * Advances are receipts or payments that name no debt. A user who later settles debts with the same customer or
+ * supplier is told of them, since he may have to deduct them.
+ */
 import { plain, sum } from './amount.ts'
 import { formatDate } from './dates.ts'
 import { worthOf } from './posting.ts'
@@ -7,13 +10,13 @@ import type { Doc } from './request.ts'
 /** The `type` of a record whose lines the user types himself. Such a receipt or payment settles no debt. */
 export const TYPED_LINES = '自定义'
 
-/** Sent with a settlement: ids of the advances that the app has named. After the save the server names any others. */
+/** Sent with a settlement: ids of the advances that the app has shown to the user. The server tells him of others. */
 export const SEEN_ADVANCES = 'seen_ahead'
 
 /** Advances are looked for only among the last payments of a customer or supplier. */
 export const MOST_PAYMENTS_READ = 50
 
-/** Of the payments of one customer or supplier, the newest first, those since the last settlement are open. */
+/** Returns the advances since the last settlement. Takes the payments of one customer or supplier, newest first. */
 export function openAdvances(payments: Doc[]): Doc[] {
   const settled = payments.findIndex(({ type }) => type !== TYPED_LINES)
   return settled < 0 ? payments : payments.slice(0, settled)

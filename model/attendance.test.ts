@@ -32,13 +32,16 @@ const march = monthOf(chinaTime(2026, 3, 17, 11))
 const lineOf = (shifts: Doc[], punches: string) =>
   attendanceLine({ _id: 's', name: '韩梅' }, punches ? punches.split(', ').map(punch) : [], shifts, march)
 
-/** Each row ends with minutes late and early, missed shifts; days with a punch, a whole shift, only good shifts. */
+/**
+ * Each row ends with six numbers: minutes late, minutes early, missed shifts, then days with a punch, days with a whole
+ * shift, days with good shifts only.
+ */
 test.each<[string, Doc[], string, [number, number, number, number | '', number | '', number | ''] | undefined]>([
   ['both shifts in time', both, '2 7:55, 2 12:02, 2 13:58, 2 18:01', [0, 0, 0, 1, 1, 1]],
-  ['the latest first, as they are stored', both, '2 18:01, 2 13:58, 2 12:02, 2 7:55', [0, 0, 0, 1, 1, 1]],
+  ['punches with the latest first, as they are stored', both, '2 18:01, 2 13:58, 2 12:02, 2 7:55', [0, 0, 0, 1, 1, 1]],
   ['one of two shifts is no good day', both, '2 7:55, 2 12:02', [120, 120, 1, 1, 1, '']],
   ['half a minute past the grace', [morning], '2 8:10:30, 2 12:00', [1, 0, 0, 1, 1, '']],
-  ['a second less than that', [morning], '2 8:10:29, 2 12:00', [0, 0, 0, 1, 1, 1]],
+  ['a second less than half a minute past the grace', [morning], '2 8:10:29, 2 12:00', [0, 0, 0, 1, 1, 1]],
   ['gone 25 minutes before the end', [morning], '2 8:00, 2 11:35', [0, 15, 0, 1, 1, '']],
   ['gone within the grace', [morning], '2 8:00, 2 11:50', [0, 0, 0, 1, 1, 1]],
   ['he has not punched in', [morning], '2 12:00', [120, 0, 0, 1, '', '']],
@@ -48,7 +51,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
   ['a punch in the very moment in which a month begins or ends', [morning], '1 0:00, 32 0:00', undefined],
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
-  ['going in the evening, where it might be after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
+  ['going in the evening, though he might go after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
   [
     'a shift that says only when it begins and ends',
@@ -77,12 +80,17 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
     [240, 240, 2, 2, 2, ''],
   ],
   ['a night that began in the month before', [byDay, night], '0 21:50, 1 7:50', undefined],
-  ['a morning after an evening off', [byDay, night], '0 7:50, 0 17:05, 1 7:50, 1 17:05', [120, 120, 1, 1, 1, '']],
+  [
+    'by day, also on the last day of the month before',
+    [byDay, night],
+    '0 7:50, 0 17:05, 1 7:50, 1 17:05',
+    [120, 120, 1, 1, 1, ''],
+  ],
   ['by day, where long shifts follow each other', long, '2 7:55, 2 20:05, 3 7:55, 3 20:05', [0, 240, 0, 2, 2, '']],
   ['by night, where long shifts follow each other', long, '2 19:55, 3 8:05, 3 19:55, 4 8:05', [240, 0, 0, 2, 2, '']],
   ['coming before midnight', [midnight], '1 23:50, 2 8:01, 2 23:50, 3 8:01, 31 23:50', [0, 0, 0, 2, 2, 2]],
   ['coming before the midnight of the 1st', [midnight], '0 23:50, 1 8:01', [0, 0, 0, 1, 1, 1]],
-  ['going before midnight, when others come', [late, midnight], '2 15:50, 2 23:55', [120, 120, 1, 1, 1, '']],
+  ['going before midnight, when the next shift comes', [late, midnight], '2 15:50, 2 23:55', [120, 120, 1, 1, 1, '']],
   ['by day and in the evening', [morning, evening], '2 7:55, 2 12:01, 2 18:55, 3 1:00', [0, 0, 0, 1, 1, 1]],
 ])('attendance of a worker: %s', (_, shifts, punches, expected) => {
   const line = lineOf(shifts, punches)

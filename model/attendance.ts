@@ -41,7 +41,8 @@ export interface Entry {
 /** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
-  // punches on the days around the period may belong to its night shifts; a punch exactly at its start is left out
+  // punches on the days before and after the period may belong to its night shifts
+  // a punch in the very moment in which the period begins does not count
   const days = [
     ...punchesByDay(
       punches.filter((time) => time !== period.start),

@@ -1,8 +1,9 @@
 import type { Column } from './table.ts'
 
-/** Places in `listMode`. A card inside another one has no room for state (2), category (3) and lines from 8 on. */
+/** Places on a card, in the order of `listMode`. 0 is the picture, 1 the title, 2 the state, 3 the category. */
 export const TITLE = 1
 export const FIRST_LINE = 4
+/** A card inside another card shows no state, no category, and only four lines. */
 export const isOnNestedCard = (place: number) => place !== 2 && place !== 3 && place < 8
 
 /** Finds the column that shows records of another table as cards: it tries the `types` one after the other. */

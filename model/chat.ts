@@ -11,7 +11,7 @@ export const FILE = 10
 interface Kind {
   /** The text that the list of chats shows for such a message. */
   preview: (content: string) => string
-  /** Only for messages that hold a file's address. Files with other endings than these are sent as FILE. */
+  /** Endings of the files that are sent as this kind. All other files are sent as FILE. Texts have no endings. */
   extensions?: string[]
 }
 
@@ -47,7 +47,7 @@ export const isMessage = (contentType: unknown, content: string): contentType is
   return Boolean(kind && (!kind.extensions || content.startsWith(FILES)))
 }
 
-/** The receiver's phone loads the whole text, whether he wants to read it or not. */
+/** In characters. Texts have a limit, since the receiver's phone loads them whole, whether he reads them or not. */
 export const LONGEST_TEXT = 20_000
 
 /** A friend's state is 0 if the user does not follow him, 1 to 3 if he does, and from 4 on the friend is blocked. */
@@ -97,7 +97,7 @@ export interface Sent {
 
 /** The messages and changes since a device last asked. */
 export interface Received {
-  /** The friends that have changed, with their newest messages. A removed one no longer has the user's `uid`. */
+  /** The friends that have changed, with their newest messages. A removed friend no longer has the user's `uid`. */
   friends: Doc[]
   /** Too many friends have changed to be listed here: the device loads all of them anew. */
   isTooMuch: boolean

@@ -1,4 +1,4 @@
-/** Times as text and texts as times, by the clock in China. But 2025-06-05, without a time, is UTC, as in browsers. */
+/** Writes and reads times by the clock in China. But 2025-06-05, without a time, is midnight in UTC, as in browsers. */
 import { failed, passed, type CheckResult } from './check/result.ts'
 import { chinaParts, chinaTime, now } from './clock.ts'
 

@@ -1,4 +1,7 @@
-/** The app computes users' formulas, which convert units: 出库数量*500. A size of 1194*889 is multiplied out. */
+/**
+ * Computes the formulas by which users convert units, such as 出库数量*500. A value can be a product, too:
+ * the size 1194*889 is put into the formula as it is.
+ */
 import { isNumeric, plain, round } from './amount.ts'
 import { failed, passed, type CheckResult } from './check/result.ts'
 import type { Doc } from './request.ts'

@@ -10,7 +10,7 @@ test.each([
   expect(jobNumberOf({ jobNum: one }) === jobNumberOf({ jobNum: other })).toBe(areSame)
 })
 
-test('a number that machines write without its zeros is looked for without them', () => {
+test('in a column that ignores leading zeros, 0101 is looked for as the number 101', () => {
   expect(['0101', 'A01', ''].map((value) => asStored({ ignoresZeros: true }, value))).toEqual([101, 'A01', ''])
   expect(asStored({}, '0101')).toBe('0101')
 })

@@ -3,7 +3,7 @@ import { generators } from './check/generators.ts'
 import type { Doc } from './request.ts'
 import type { Column } from './table.ts'
 
-/** Sent with a new record: the fields whose numbers the user has not typed. The server may store the next free ones. */
+/** Sent with a new record: the fields whose numbers the user has not typed. The server renews those that are taken. */
 export const GENERATED_KEY = 'form_numbers'
 
 export type NumberGenerator = keyof typeof generators

@@ -9,6 +9,6 @@ export interface Operator {
   smsProvider: string
   /** The day of the texts' last change. */
   updated: string
-  /** Registrations of the web site, with pages of the authorities. Empty ones are left out. */
+  /** The web site's registrations with the authorities, each with a link to the authority's page. */
   filings: { text: string; site: string }[]
 }

@@ -20,7 +20,7 @@ export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_ti
 
 export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule): number {
   const { period, attendance } = earned
-  // a user may have typed more days into the attendance sheet than there are punches: then these are paid
+  // a user may have typed more days into the attendance sheet than there are punches: then the typed days are paid
   const daysOnSheet = attendance ? Math.min(toNumber(attendance.bubbDays), MONTH) : 0
   const daysOnStaff = daysThere(staff, earned).length
   return daysOnStaff === daysOf(period).length ? days(period) : Math.max(Math.min(daysOnStaff, mostDays), daysOnSheet)
@@ -53,7 +53,7 @@ const isShort = (last: number, next: number, off: number[]) =>
 
 const LONGEST_WEEKEND = 3
 
-/** The days with more workers than the fullest day times `part`. `people` has the days of each worker. */
+/** Returns the days on which more workers came than this `part` of those on the fullest day. */
 export function openDays(people: number[][], part: number): number[] {
   const heads = new Map<number, number>()
   for (const day of people.flat()) heads.set(day, (heads.get(day) ?? 0) + 1)
@@ -61,7 +61,7 @@ export function openDays(people: number[][], part: number): number[] {
   return [...heads.keys()].filter((day) => heads.get(day)! > few).sort((a, b) => a - b)
 }
 
-/** The firm was closed when hardly any worker came for longer than a weekend, and several came back. */
+/** The firm counts as closed if hardly any worker came for longer than a weekend, and several came back after it. */
 export function closedDays(people: number[][]): number[] {
   // a guard may come on holidays, too
   const open = openDays(people, 1 / 10)

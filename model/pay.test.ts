@@ -41,15 +41,15 @@ test.each<[string, Doc, Doc, number]>([
   ['left last month, and fetches his papers', left, { ...seenOn(28), seenBefore: april(18) }, 1],
   ['leaves, and helps out at the end', left, { ...seenOn(...range(1, 8), 29, 30), seenBefore: april(30) }, 10],
   ['comes back and is hired anew', hired(2026, 5, 21), seenOn(...range(1, 5), ...range(21, 31)), 16],
-  ['comes back, and keeps his date', hired(2025, 1, 1), seenOn(...range(1, 5), ...range(21, 31)), 30],
+  ['comes back, and keeps his old day of hiring', hired(2025, 1, 1), seenOn(...range(1, 5), ...range(21, 31)), 30],
   ['comes back, and leaves again', left, seenOn(...range(1, 5), ...range(21, 25)), 10],
   ['leaves, and is hired anew next month', hired(2026, 6, 4), { ...seenOn(...range(1, 10)), seenAfter: june(4) }, 10],
   ['left last month, and is hired anew', hired(2026, 5, 15), { ...seenOn(15, 30), seenBefore: april(25) }, 17],
   ['left, and was seen on the 1st and the 11th', left, { ...seenOn(1, 11), seenBefore: april(30) }, 11],
   ['left, and was seen on the 1st and the 12th', left, { ...seenOn(1, 12), seenBefore: april(30) }, 2],
   ['leaves after weeks on leave', left, { ...seenOn(1, 2, 24, 25), seenBefore: april(30), ...off(3, 22) }, 25],
-  ['leaves after a long holiday of all', left, { ...seenOn(20, 22), seenBefore: april(27), ...off(1, 19) }, 22],
-  ['left before a long holiday of all', left, { ...seenOn(20), seenBefore: april(2), ...off(1, 19) }, 1],
+  ['leaves after a long holiday of the firm', left, { ...seenOn(20, 22), seenBefore: april(27), ...off(1, 19) }, 22],
+  ['left before a long holiday of the firm', left, { ...seenOn(20), seenBefore: april(2), ...off(1, 19) }, 1],
   ['leaves a firm that records punches only since this month', left, seenOn(...range(20, 25)), 25],
 ])('days paid to a worker: he %s', (_, staff, earned, expected) => {
   const member = { state: '1', wage_fid: { salary: 3000 }, ...hired(2025, 1, 1), ...staff }

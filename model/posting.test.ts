@@ -70,7 +70,7 @@ test('a user who gives goods away reads how to enter that', () => {
   )
 })
 
-test('some tables name no partner, and lines without quantities have nothing to complete', () => {
+test('a table without partners needs none, and lines without quantities are always complete', () => {
   expect(refusalOf({}, { columns, lineColumns, withoutPartner: true })).toBeUndefined()
   expect(refusalOf({ supplier_fid: 'a', detail: [{ productId: {} }] }, { columns, lineColumns: [] })).toBeUndefined()
 })

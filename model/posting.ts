@@ -80,7 +80,7 @@ export function refusalOf(record: Doc, { columns, lineColumns, withoutPartner }:
 
 export const GIFT = '赠送的商品请照填单价，再用优惠额减去'
 
-/** Only goods are counted in one unit and paid in another. */
+/** Whether the lines are about goods: only goods can be counted in one unit and paid in another. */
 export const areGoods = (lineColumns: Column[]) => lineColumns.some(({ id }) => id === 'conUnit')
 
 export const placeOfIncomplete = (lines: Doc[]) =>

@@ -23,7 +23,8 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
   if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // when a line pays a debt, its price follows the amount, and restores an amount that is emptied
+  // in a line that pays a debt, the price becomes the amount that the user types
+  // if he empties the amount, the price stays, and the amount can be worked out from it again
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))

@@ -93,7 +93,10 @@ export const RECORD_KEY = 'form_key'
 
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
-/** Sent with a record: keys of saves answered late. With them a user who may only add can correct the record. */
+/**
+ * Sent with a record: the keys of earlier saves of this form whose answers came late. By them a user who may only add
+ * records can still correct this one.
+ */
 export const CORRECTS_KEY = 'form_corrects'
 
 export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>

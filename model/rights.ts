@@ -33,7 +33,7 @@ export function rightsOf(
     : { ...(closedWithoutRight ? NO_RIGHTS : LOOK_ONLY), configured: false }
 }
 
-/** Whether the member has any right on the table, as founder or by his position: then he sees its closed fields. */
+/** Whether the member has any right on the table. Then he also sees fields that are closed to others, such as wages. */
 export function positionOpens(member: Member, tbname: string): boolean {
   const rights = rightsOf(member, tbname, { closedWithoutRight: true })
   return RIGHTS.some((right) => rights[right])
@@ -48,7 +48,7 @@ export const isInMatrix = (data: TableData) =>
 
 export const trialRefusal = (title: string) => `体验账号仅供试用，不保存${title}`
 
-/** A deleted friend's record has "del_" in front of its owner's id, and so belongs to no user. */
+/** A deleted friend's record keeps the id of its owner with "del_" in front. That is no user's id. */
 export const isId = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !value.includes('del_')
 

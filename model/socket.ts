@@ -5,7 +5,7 @@ export const SOCKET = '/socket'
 /** A phone sends this to see whether the connection still works. The server sends it back. */
 export const PING = '1'
 
-/** The server greets a phone with a port number above this. Then an icon in the app's bar blinks. */
+/** The server greets a phone with the port of its connection, a number above this. An icon in the app then blinks. */
 export const BELOW_PORTS = 1000
 
 /** Stands between the address and the payload. The payload may contain it, too. */

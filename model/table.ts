@@ -33,7 +33,7 @@ export interface Column {
   width?: string
   hidden?: boolean
   readOnly?: boolean
-  /** Hidden from users, unless their position names this table or one of these, or the record is about them. */
+  /** Hidden, unless the user's position names this table or one of those listed here, or the record is about him. */
   openedBy?: readonly string[]
   /** Users can change the settings of the column in the column popup. */
   isEdit?: boolean
@@ -43,7 +43,7 @@ export interface Column {
   refills?: boolean
   /** For `up_time`: the user enters it himself. In most other tables it is the time of the last change. */
   typed?: boolean
-  /** Machines write these numbers, too, without the zeros in front: 0101 and 101 are the same. */
+  /** Some machines write these numbers without the zeros in front, so 0101 and 101 are the same. */
   ignoresZeros?: boolean
   funs?: CheckCall[]
   /** Shown in the empty field. In a column of lines: only until the user has chosen a customer or supplier. */
@@ -75,7 +75,7 @@ export interface Column {
   selisEdit?: boolean
   /** The worker who asks for leave or money: the user himself, unless he may enter such records for others. */
   isWriter?: boolean
-  /** The server deletes no record that this column names. The refusal says this, with the number of uses for the N. */
+  /** The server deletes no record that this column names. The user reads this text, with the number of uses as N. */
   blocksDeletion?: string
   selColName?: string
   selColNames?: string[]
@@ -137,7 +137,7 @@ export interface TableData extends PageSettings {
   tb_options?: TableOptions
   /** The rows belong to a company ("gid", the default) or to a user ("uid"). */
   mainID?: 'gid' | 'uid'
-  /** Lists show the companies in which the user works or, while he picks one, all accounts. */
+  /** "companies": lists show the companies in which the user works. "accounts": they show accounts for him to pick. */
   rowsOf?: 'companies' | 'accounts'
   /**
    * Who may write. Usually the position of a user decides in the tables of a company, and the owner in those of a user.
@@ -149,7 +149,7 @@ export interface TableData extends PageSettings {
   closedWithoutRight?: boolean
   /** The trial account can't read or store such records, since anybody can sign in to it. */
   closedToTrial?: boolean
-  /** The server deletes no company with such records. The refusal says this, with their number for the N. */
+  /** The server deletes no company with such records. The user reads this text, with their number as N. */
   blocksCompanyDeletion?: string
   /** The server deletes no record to which others refer. The refusal ends with this advice, which may be empty. */
   keptInUse?: string

@@ -160,7 +160,7 @@ describe('no repeats', () => {
   test.each([
     ['only the record itself has it', { _id: '1' }, [{ _id: '1' }], [], true],
     ['another record has it, too', { _id: '1' }, [{ _id: '1' }, { _id: '2' }], [], '不能重复'],
-    ['a new record takes it from another', {}, [{ _id: '2' }], [], '不能重复2'],
+    ['a new record has the same text as another', {}, [{ _id: '2' }], [], '不能重复2'],
     ['two of the rows edited together have it', {}, false, ['A', 'B', 'A'], '不能重复'],
     ['one of the rows edited together has it', {}, false, ['A', 'B'], true],
   ])('a text that must not repeat: %s', async (_, myCol, rows, findArray, expected) => {

@@ -2,7 +2,7 @@
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 
-/** Texts only: a function's name, its call, hints for values. The column designer shows `value-types.ts` instead. */
+/** Texts about a function: its name, its call, hints for values. Pages show those of `app/words/value-types.ts`. */
 type Offer = [CnName: string, fun: string, parameter?: string | string[]]
 
 const valueTypes: Offer[] = [

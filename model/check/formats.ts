@@ -1,4 +1,7 @@
-/** Checks of formats, and formulas: only stored settings of sheets name them. No page shows `cnName` and `remark`. */
+/**
+ * Checks of formats, and formulas. No column of our tables names them, but column settings stored with a sheet may.
+ * No page shows `cnName` and `remark`.
+ */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'
 import { check, idsOf, isBlank, titlesOf, titlesInCatalogue } from './record.ts'

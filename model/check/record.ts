@@ -16,7 +16,7 @@ export interface CheckedPage {
 }
 
 export interface CheckParameters {
-  /** The value of the field. Only functions with this parameter check it. */
+  /** The value of the field. A function without this parameter is not run as a check. */
   str: any
   fa: CheckedPage
   /** The record on the form. */

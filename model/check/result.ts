@@ -1,4 +1,4 @@
-/** The answer of nearly every check. `msg` is for users; the `data` of a function that fills a field goes into it. */
+/** The answer of nearly every check. `msg` is for users. A function that fills a field returns its value as `data`. */
 export interface CheckResult<Data = any> {
   result: boolean
   msg: string

@@ -1,4 +1,4 @@
-/** Texts made of other values: dates, durations, amounts. No column names the functions for Chinese readings yet. */
+/** Makes texts of other values: dates, durations, amounts. No column uses the functions for pinyin yet. */
 import { capitals } from '../capitals.ts'
 import { isMobileNumber, phoneOf } from '../phone.ts'
 import { formatDate } from '../dates.ts'
@@ -39,7 +39,7 @@ export const texts = {
     },
   }),
 
-  /** The last second counts in full, so that a day ends a second before midnight. */
+  /** The last second counts in full: from 0:00:00 to 23:59:59 is a whole day. */
   calDayHour: check({
     cnName: '计算日期区间的天时分数',
     remark: '计算日期区间的天时分数',
@@ -49,7 +49,7 @@ export const texts = {
     run({ startTime, endTime }) {
       const [start, end] = [Number(startTime), Number(endTime)]
       if (!start || !end || start > end) return failed('转换失败,开始或结束时间为空或0', '')
-      // a form that begins with the present time shows no seconds, and the user picks an end without any
+      // the seconds of the start don't count: the form fills in the present time, but shows only its minutes
       const minutes = Math.floor((end - (start - (start % 60_000)) + 1000) / 60_000)
       const parts = [
         [Math.floor(minutes / 1440), '天'],
