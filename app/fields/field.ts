@@ -13,7 +13,7 @@ import type { Condition } from './conditions.ts'
 export interface FieldType {
   /** The name in the column designer, which no page opens yet. Types without one are not offered there. */
   label?: string
-  /** False: forms leave out such columns. `search` likewise for searches. */
+  /** False if forms leave out columns of this type. Likewise, `search` is false if the search form leaves them out. */
   control: Component | false
   /** The control is as wide as the form, without a title in front. */
   untitled?: boolean
@@ -25,8 +25,9 @@ export interface FieldType {
   /** If the column names another table, the form finds the record whose name the user types, and stores its id. */
   looksUp?: boolean
   /**
-   * What the page does half a second after a `change` (or `atOnce`), and when the user leaves the field: "calculate"
-   * reckons the amounts, "valueCheck" also checks the value, "blur" nothing. In sheets users type only with `leave`.
+   * What the form does half a second after a `change` (with `atOnce`, immediately), and when the user leaves the field.
+   * "calculate" works out the amounts of the record. "valueCheck" does this too, and then checks the value.
+   * "blur" does nothing, but sheets need it: they let the user type only into cells whose type has a `leave`.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   search: Component | false
@@ -85,7 +86,7 @@ export const FieldControl = defineComponent({
     leave: () => true,
     clear: () => true,
     ask: (_operation: Operation, ..._given: unknown[]) => true,
-    /** For changes in one field of an element of a list, which the `reports` of the type do not cover. */
+    /** The user has changed one part of a list element, such as the number of an identity card in a list of papers. */
     report: (_work: 'calculate', _list: unknown[], _changedField: string) => true,
   },
 })

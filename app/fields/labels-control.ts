@@ -1,4 +1,7 @@
-/** `v-labels-control="isWrong"` on a field's title: screen readers read it with the control, and say if it is wrong. */
+/**
+ * `v-labels-control="isWrong"` belongs on a field's title. Screen readers then read the title with the control, and say
+ * if the value is wrong.
+ */
 import type { Directive } from 'vue'
 
 const titles = new WeakSet<Element>()

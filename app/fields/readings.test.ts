@@ -14,7 +14,10 @@ const sexes = {
 
 const people = [{ name: 'name' }, { name: 'sex', source: sexes.items }]
 
-/** A value, the text in its cell, and the value after this text was pasted: undefined changes nothing. */
+/**
+ * Each case has a column, a value, the text in its cell, and the value that a cell gets if a user pastes this text.
+ * With undefined the cell keeps its old value.
+ */
 test.each([
   [column('text'), 'abc', 'abc', 'abc'],
   [column('number'), 1e21, '1000000000000000000000', '1000000000000000000000'],

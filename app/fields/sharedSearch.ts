@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import Clearable from './Clearable.vue'
 import { SearchControl } from './field.ts'
 
-/** For cities, colours and choices: the search form shows the control of other forms, with a button that empties it. */
+/** Turns the control of other forms into one for the search form, with a button that empties it. */
 export const sharedSearch = (control: Component) =>
   defineComponent({
     extends: SearchControl,

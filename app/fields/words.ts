@@ -2,8 +2,8 @@ import { isNumeric, plain } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 
 /**
- * How values of a column type read on cards, in the sheet, in files and on paper. A type whose values are not just
- * texts has this in `reading.ts`, so that pages without a form need not load its controls.
+ * How values of a column type read on cards, in the sheet, in files and on paper. Each type whose values are not just
+ * texts describes this in its `reading.ts`. Pages without a form load only that file, and not the controls.
  */
 export interface Reading {
   text: (value: any, column: Column) => string

@@ -10,7 +10,7 @@ const withDashes = (text: string) => text.replace(/^(\d{4})[年.](\d{1,2})[月.]
 export const shownAs = (pattern: string) => (value: unknown) =>
   Number.isNaN(timeOf(value)) ? words(value) : formatDate(value, pattern).data
 
-/** The first and last millisecond of a searched 2025, 2025-6 or 2025-06-05. */
+/** The first and last millisecond of the year, month or day for which the user searches: 2025, 2025-6 or 2025-06-05. */
 function span(text: string) {
   const [, year, month, date] = (/^(\d{4})(?:-(\d\d?))?(?:-(\d\d?))?$/.exec(withDashes(text)) ?? []).map(Number)
   if (!year) return undefined

@@ -1,4 +1,4 @@
-/** Turns times into positions of the wheels and back, in China time. In an empty field they begin at `yearsAgo`. */
+/** Turns times into positions of the wheels and back, in China time. */
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 

@@ -1,7 +1,7 @@
 /** Records hold a place as one text, such as 福建省泉州市. */
 import type { Region } from '#model/regions.ts'
 
-/** If a district belongs to no city, records have a filler in its place: 北京市北京市东城区. Users read 北京市东城区. */
+/** If a district belongs to no city, records have a filler in place of the city: 北京市北京市东城区. Users read 北京市东城区. */
 const FILLERS = [/^(.{2}市)\1/, /^(重庆市)县(?=.)/, /^(.+省)省直辖县/, /^(.+自治区)自治区直辖县级行政区划/]
 
 export const shownPlace = (value: unknown): string =>
