@@ -6,7 +6,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 
 interface Advances {
   words: string
-  /** The advances that the user was told of. They go with the settlement: the server tells him of any others. */
+  /** The ids of the advances that the user was told of. By them the server knows which ones it need not name again. */
   seen: Doc
 }
 

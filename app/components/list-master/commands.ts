@@ -114,7 +114,7 @@ function confirmSharingAll(rows: Doc[], { tb_options }: PageData) {
   return modal({ title: '提示', content, confirmText: '全部分享' })
 }
 
-/** Deletes the ticked rows. If the user ticks none, `allDelete` deletes all shown ones; no page offers it yet. */
+/** Deletes the ticked rows. `allDelete`, which no page offers yet, deletes all rows if the user is not ticking any. */
 async function deleteChosen(list: List, command: string) {
   const chosenRows = command === 'selectDelete' ? list.tbData.filter(isTicked) : tickedOrAllRows(list)
   if (!chosenRows.length) return toast('没有选中数据')

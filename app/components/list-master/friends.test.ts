@@ -26,7 +26,7 @@ test.each([
   // friends whom the phone still knows are shown even if loading fails
   ['failed', 11, { isLoad: 'more', failed: false }],
   ['there', 10, { isLoad: 'noMore' }],
-] as const)('the friend list after the first load "%s", with %i friends on the phone', (state, count, expected) => {
+] as const)('what the friend list shows: load state "%s", %i friends on the phone', (state, count, expected) => {
   Object.assign(da, { uid: 'me', friendList: some(count) })
   da.friendNews.state = state
   const list = testList(friends, { opid: 'friendId' })
@@ -57,7 +57,8 @@ test('a tool changes the friend whom the user has pressed, also after new messag
   await changePressed(list, 'delFriend')
   expect(changeFriends).toHaveBeenCalledWith({ _id: 'f0' }, expect.anything())
 
-  // the late answer that the first friend is a contact must not take the command from the second one
+  // The server answers that the first friend is a contact already, but the user has pressed the second friend by then.
+  // The late answer must not hide the command that makes the second friend a contact.
   vi.mocked(list.$emit).mockClear()
   let answer = (_: Doc[]) => {}
   vi.mocked(rowsOf).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))

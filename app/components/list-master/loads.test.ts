@@ -229,7 +229,7 @@ test('after a failed pull-down, trying again loads the shown rows anew', async (
   expect(ids(list)).toEqual(stored.map(({ _id }) => _id))
 })
 
-test('a search that failed does not show the rows of before; tried again, it shows its first ones', async () => {
+test('after a failed search the earlier rows are gone; tried again, the search shows its results from the first one on', async () => {
   const list = await openList(rows(15))
   list.searchHidden = false
   const hits = rows(12).map(({ _id }) => ({ _id: `hit ${_id}` }))

@@ -134,7 +134,7 @@ export async function loadmore(list: List) {
   }
 }
 
-/** After rows were deleted or settled: loads the next ones or, after the last page, the page before. */
+/** Loads the next rows after some were deleted or settled. If the page stays empty, shows the page before it. */
 export async function fillUp(list: List) {
   // a load that began earlier would bring the deleted rows back
   if (list.isLoad === 'loading') return pullDownRefresh(list)

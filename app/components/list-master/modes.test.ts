@@ -10,7 +10,7 @@ test.each([
   ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
   ['', { gid: 'us' }, undefined],
 ])(
-  'only a list for picking (sign 1) leaves out goods that the form has, and begins with those that came or went last: sign %j',
+  'a list for picking (sign 1) leaves out goods that are already in the form, and starts with those whose stock changed last; other lists do neither: sign %j',
   async (sign, matchObj, sortText) => {
     Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
     const query = await modeOf('editId').load!(testList(goods, { sign }), 'us')

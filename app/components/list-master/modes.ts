@@ -25,9 +25,12 @@ import { showTiles } from './tiles.ts'
 type Query = Partial<Datar> & { tbname: string }
 
 interface Mode {
-  /** Returns the request for the rows, or nothing if the mode itself or the page shows them, as in menus. */
+  /** Returns the request for the rows. Returns nothing if no rows need to be requested, for example in a menu. */
   load?: (list: List, optionid: string) => Query | void | Promise<Query | void>
-  /** The table of the record that the address names. An empty list looks there for the company of the record. */
+  /**
+   * The table of the record that the address names. If the list is empty, the record may belong to another of the
+   * user's companies: the app looks it up in this table, and changes to its company.
+   */
   tableOfRecord?: (list: List) => string | undefined
   insteadOfAddButton?: string
   /** By default a tap on a card opens the record, and a long press ticks the row. */
@@ -39,7 +42,7 @@ interface Mode {
   img3?: string
   /** The add button opens the form with this option in the address, usually `id`. */
   addOption?: string
-  /** The rows are open debts or jobs: sums count what is left of this field. */
+  /** For lists of open debts or jobs: the field with the amount or quantity. Sums count only what is still open. */
   due?: Due
   /** Runs on a tap on 确定. By default the ticked rows go to the page that waits for them. */
   confirm?: (list: List) => void

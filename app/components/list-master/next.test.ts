@@ -22,7 +22,7 @@ const rights = [{ permission: { look: true } }, { permission: { look: false } }]
 test.each([
   ['no button while nothing is chosen', buttonAt('groupBook', [{ check: '0' }], ticking), undefined],
   [
-    'the list of tools, on a page without one that saves',
+    'the list of tools, on a page that has no tool for saving',
     buttonAt('groupBook', owed, { ...ticking, tool: tools('selectDelete') }),
     ['操作', 'list.png', '2条 12.31元'],
   ],

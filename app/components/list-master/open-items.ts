@@ -1,4 +1,7 @@
-/** Finds the deliveries behind a partner's total that the user settles; after a search, only those that match it. */
+/**
+ * The user settles with a partner by ticking a total. This finds the open deliveries that are summed up in it.
+ * If the user has searched the list, only deliveries that match the search are settled.
+ */
 import type { Doc } from '#model/request.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { requestOf } from './list.ts'

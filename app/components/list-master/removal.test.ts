@@ -87,7 +87,7 @@ test('when the user deletes several rows, those that other records use stay, and
   expect(deleted).toEqual(['c', 'a'])
 })
 
-test('the question names the records that refer to the rows; a row that must stay is named with its reason', async () => {
+test('before a deletion the user reads which records use the row; if it must stay, he reads why', async () => {
   getUses.mockResolvedValueOnce({ uses: [{ title: '职位', count: 2 }] })
   await remove(openList(['b']))
   expect(warning()).toContain('2个职位在用')

@@ -18,7 +18,7 @@ export async function onDelete(list: List, row: Doc) {
   if (await modal({ title: '提示', content: '是否要删除对应数据', loses })) await batchDelete(list, [row])
 }
 
-/** For the question before a deletion. Returns undefined if the server gives no answer, or keeps the rows. */
+/** Says what will be lost. Returns undefined if the server gives no answer, or does not allow the deletion. */
 export async function lossInWords({ fa }: List, rows: Doc[]): Promise<string | undefined> {
   const uses = await usesOf(fa, { _id: { $in: rows.map(({ _id }) => _id) } })
   return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')

@@ -32,7 +32,7 @@ export function tickPartnerTotal(list: List, row: Doc) {
   tickToBook(list, row)
 }
 
-/** A long press shows or hides the bar's empty checkbox. While it is there, a change to one table holds for all. */
+/** A long press shows or hides the bar's empty checkbox. While it is there, a change in one row changes all rows. */
 export function pressRights(list: List, row: Doc) {
   row.permission.look = true
   setIcon(list, list.fa.config.rightIcon === 'checkbox' ? 'gear-filled' : 'checkbox')
@@ -56,7 +56,7 @@ function mark(list: List, row: Doc, on: boolean) {
   else row.check = on ? '1' : '0'
 }
 
-/** Rows keep their ticks and quantities when they load anew. While the user picks, rows hidden by a search do, too. */
+/** Rows stay chosen when they load anew. In lists for picking, rows that a search hides stay chosen, too. */
 export function keepChoice(list: List, coming: Doc[], going: Doc[] = []) {
   const markedStrangers = strangersToFollow(list)
   const isChosen = (row: Doc) =>

@@ -101,7 +101,7 @@ test('piece work is paid a quarter of the price, and at least 7.5', () => {
   expect(settlementOf(fa, sold, '').detail.map((line: any) => line.amount)).toEqual([7.5, 20])
 })
 
-test('partners are settled from the last to the first; one without open items leaves the list, a refused one stays', async () => {
+test('partners are settled from the last to the first; a partner without open items leaves the list, one whose receipt is refused stays', async () => {
   books = [...of('甲', 10), ...of('丙', 10)]
   const { one, settle } = showing(['甲', '乙', '丙'].map((supplier) => totalOf(supplier, 10)))
   setSave.mockImplementationOnce(storeReceipt).mockResolvedValueOnce(undefined)

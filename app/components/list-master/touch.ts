@@ -48,7 +48,7 @@ export function selected1(list: List, row: Doc) {
 
 /**
  * The user taps a card while rows are ticked. If he ticks rows to delete them, a tap beside the boxes ends the choice.
- * Elsewhere it changes the tick of the card, and the choice ends with the last tick.
+ * In other lists the tap ticks or unticks the card, and the choice ends when no tick is left.
  */
 export function touchTicked(list: List, event: MainEvent) {
   const [, kind, row] = event

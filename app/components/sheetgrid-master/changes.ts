@@ -22,7 +22,7 @@ export interface Change {
   step?: Step
 }
 
-/** Without a line, values that the server must check pass until the save. Names of records are refused. */
+/** If the server does not answer, values that it must check are accepted for now. The save checks them again. */
 const acceptedForNow = passed('')
 
 /** If the new value is refused, puts the old one back and returns the reason; otherwise returns an empty text. */
@@ -63,7 +63,7 @@ function updateDueAmount(sheet: Sheet, row: Cells, step?: Step) {
   if (dueAmount !== undefined) writeCells(sheet, row, { dueAmount }, step)
 }
 
-/** A combo box that searches its own table offers all rows of the sheet. Only stored settings have such a box. */
+/** A combo box that searches its own table offers all rows of the sheet. Only stored column settings contain one. */
 function offerUnsavedRows({ grid }: Sheet, column: Column) {
   const { columns, data } = grid!.options
   const [field] = Object.keys(column.datar?.matchObj ?? {})

@@ -55,7 +55,7 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
   ],
   ['structure', undefined, { structureName: '部' }, expect.stringContaining('部组名称 字数介于 2~6 个')],
 ])(
-  'a spreadsheet with the columns of %s takes and refuses the same as the form: %j, then %j',
+  'a spreadsheet with the columns of %s takes and refuses the same as the form: stored %j, typed %j',
   async (route, stored, typed, answer) => {
     expect(await checkBeforeSave(route, stored, typed)).toEqual(answer)
   },

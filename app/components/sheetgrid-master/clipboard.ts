@@ -112,7 +112,7 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** Whether these cells were copied here and changed in another program: the texts of hidden columns show it. */
+/** Whether these cells were copied here and then changed elsewhere: they still have the texts of hidden columns. */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy

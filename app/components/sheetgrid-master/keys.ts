@@ -32,8 +32,9 @@ export function onKey(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
 }
 
 /**
- * Whether an input method needs the key to write a word. The Enter that ends such a word has the code 229, even if the
- * word has ended before; the Enter of a phone keyboard counts at once.
+ * Whether an input method needs the key to write a word. An Enter with the code 229 only ends such a word, even if the
+ * browser says that the word has ended already. Any other Enter is for the sheet, also while a word is being written:
+ * phone keyboards send it so.
  */
 const isForInputMethod = ({ isComposing, key, keyCode }: KeyboardEvent) =>
   key === 'Enter' ? keyCode === 229 : isComposing

@@ -17,7 +17,7 @@ export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, storedRows
 
 export const NEEDS_LINES = '表格中不能新增：金额由明细得出，请从列表添加'
 
-/** The amount of receipts, payments and piece work is the sum of their lines, and only the form can add lines. */
+/** New receipts, payments and piece work need lines, which only the form can add: their amount is the sum of these. */
 export function lacksLines({ fa }: Sheet, row: Cells): boolean {
   const { columns } = fa.tb_options!
   const lines = columns.findIndex(({ type }) => type === 'cardArray')

@@ -18,7 +18,7 @@ beforeEach(() => {
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
-test('typed words fill the patterns of the column in their order; a pattern without a new word keeps the last one', async () => {
+test('the first typed word goes into the first search pattern of the column, the second into the second; a pattern without a new word keeps its old one', async () => {
   const datar = {
     tbname: 'T_a',
     matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },
@@ -30,7 +30,7 @@ test('typed words fill the patterns of the column in their order; a pattern with
   expect(lastFilter()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('without patterns typed words search the first fields of the other table, and the cell offers names from the first', async () => {
+test('without patterns typed words search the first fields of the other table, and the cell offers the values of the first one', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])

@@ -40,7 +40,7 @@ const toItem = (entry: unknown): Item => {
   return { ...more, value: String(value), text: String(text), id }
 }
 
-/** Gives combo boxes that search another table the fields of that table, a hint, and the page that adds a record. */
+/** Combo boxes that search another table learn its fields, a hint to show, and the page that adds a record. */
 export function prepareLookups(fa: PageData) {
   const columns = fa.tb_options!.columns.filter((column) => isComboBox(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
@@ -146,7 +146,10 @@ const offerToAdd = (text: string): Item => {
   return { group: 'AAA', name: text, text: told, value: told, id: '', adds: text }
 }
 
-/** Words fill the patterns (`$regex`) in stored column settings in order. Without patterns they search the fields. */
+/**
+ * Column settings may have search patterns (`$regex`): the first typed word goes into the first one, and so on.
+ * Without patterns, the first word searches the first field of the other table, and so on.
+ */
 function filterFor({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}
   const patternKeys = Object.keys(filter).filter((key) => {

@@ -39,7 +39,7 @@ async function removeRows(sheet: Sheet, rows: Cells[]) {
   if (isStored && removedRows.length === rows.length) toast('删除成功!')
 }
 
-/** Deletes all records that are not marked as used, loaded or not. Returns true if the sheet has to load anew. */
+/** Deletes all records that are not marked as used, also unloaded ones. Returns true if the sheet must load anew. */
 export async function removeAll(sheet: Sheet): Promise<boolean> {
   const { fa } = sheet
   if (!fa.tbname || !fa.optionid) return false

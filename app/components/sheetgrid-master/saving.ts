@@ -124,8 +124,9 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * Sends a refused group again without the rows whose values the server has named as taken. If several new rows share
- * a value, the first of them may be stored. If the server has named no value, each half is sent by itself.
+ * Sends a refused group again without the rows whose values the server has named as taken. If several of the rows
+ * share such a value, the first of them is sent, too: perhaps no stored record has the value. If the server has named
+ * no value, each half of the group is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options

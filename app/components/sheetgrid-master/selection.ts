@@ -1,4 +1,4 @@
-/** The user selects cells of a spreadsheet page. A bar shows the value if it is a single one. */
+/** The user selects cells of a spreadsheet page. If he selects a single cell, a bar shows its value. */
 import { markRaw } from 'vue'
 import type { Column } from '#model/table.ts'
 import { storedRows } from '#app/common/sheet/sheetRows.ts'

@@ -61,7 +61,7 @@ export const emptySheet = () => ({
 
   block: undefined as Block | undefined, // the selected cells
   ends: undefined as { from: Spot; to: Spot } | undefined, // where the user began and ended the selection
-  /** The cell that the bar shows. `barKey` rises with each other cell, so that the bar gets a new field. */
+  /** The cell that the bar shows. When it changes, `barKey` rises, so that the bar gets a new field. */
   shown: undefined as Place | undefined,
   barKey: 0,
   /** For example "B3" or "A1:C4". `ex` and `ey` are the column and row of a single selected cell. */

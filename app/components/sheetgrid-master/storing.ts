@@ -19,7 +19,7 @@ const ROWS_AT_ONCE = 500 // in one request
 /** If the answer to a new row was lost, the row is sent again with the same key, and the server stores it only once. */
 const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Returns the id; false without a sign-in or a line, an empty text if the record has been deleted. */
+/** Returns the id, or an empty text if the record has been deleted. Returns false without a sign-in or a network. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
   const { _id } = storedRows.get(row)!.record
   const markStored = keepAsSent(sheet, row)
@@ -54,7 +54,7 @@ async function sendFields(sheet: Sheet, _id: string, content: Doc): Promise<Doc 
   return reply && (reply.data?.updated ? { ...reply.data.data?.[0], _id } : '')
 }
 
-/** Stores all these new rows or none. Returns false without a sign-in or a line. */
+/** Stores all these new rows or none. Returns false if the user is not signed in, or has no network. */
 export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   const markStored = rows.map((row) => keepAsSent(sheet, row))
   const records = rows.map((row) => {
@@ -73,7 +73,10 @@ export async function addRows(sheet: Sheet, rows: Cells[]): Promise<boolean> {
   return true
 }
 
-/** The returned function marks the present values as stored. What the user types meanwhile is still to be saved. */
+/**
+ * Remembers the values that are now sent. When the server has stored them, the returned function marks them as stored.
+ * What the user has typed in between is still to be saved.
+ */
 function keepAsSent(sheet: Sheet, row: Cells) {
   const cells = [...row]
   const record = { ...storedRows.get(row)?.record, ...recordOf(sheet, row) }

@@ -17,7 +17,7 @@ import { goTo, showIfSelected, showValue } from './selection.ts'
 import { blankRow, delaySaving, writeCells, writeReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** Called with every letter and every choice. Dates and choices typed `inWords` are read by `finishTyping`. */
+/** Called with every letter and choice. Dates and choices that are typed as text (`inWords`) are read at the end. */
 export function typeInCell(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
   // the row may have been deleted meanwhile
@@ -114,7 +114,10 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
   if (Array.isArray(answer)) fillIn(answer)
 }
 
-/** The user has picked a record on another page: its fields go into the row, and ids into columns that may be new. */
+/**
+ * The user has picked a record on another page. Its fields go into the row. Ids go into columns of their own, which the
+ * sheet adds if it lacks them.
+ */
 export async function fillFromPicked(sheet: Sheet, { row, x }: Place, fields: Doc) {
   const column = sheet.grid!.options.columns[x]!
   const old = row[x]
