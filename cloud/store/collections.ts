@@ -61,7 +61,7 @@ async function columns(tx: Database) {
   return new Map(rows.map((row) => [row.tbname, new Set(row.columns.split('\n'))]))
 }
 
-/** Keys get columns of their own: without an index on `doc`, a change of its other fields updates no index. */
+/** Keys get columns of their own, and indexes on these. So a change of other fields in `doc` updates no key's index. */
 async function create(tx: Database, collection: Described) {
   const { name: tbname, keys } = collection
   await tx.query(sql`

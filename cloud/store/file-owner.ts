@@ -16,7 +16,7 @@ export function findForeignFile(path: string): string | undefined {
   return undefined
 }
 
-/** Throws `error`, or a clearer one that names a file there if another user, such as root, owns the file. */
+/** Throws a clearer error if a file of the folder belongs to another user, such as root. Otherwise throws `error`. */
 export function failOpening(folder: string, error: unknown): never {
   const above = dirname(folder)
   // the folder above may belong to another user and still be open to all, as in a container

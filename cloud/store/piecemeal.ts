@@ -38,7 +38,7 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
     }
     const took = performance.now() - start
     size = Math.ceil(size * Math.min(4, MS_FOR_A_PIECE / took))
-    // pauses, so that a request of another user needn't wait for a new piece before each of its queries
+    // without this pause another user's request would wait for a piece before each of its queries
     await new Promise((resolve) => setTimeout(resolve, took / 2))
   }
   return sql`_id = any(${foundIds}::text[])`

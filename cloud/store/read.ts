@@ -114,7 +114,7 @@ function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
   return steps.map(({ lookup, projection }) => ({ lookup, project: projector(projection) }))
 }
 
-/** The database cuts a few fields out of each record. If the request needs many, `projector` is quicker. */
+/** The database sends only these fields of each record. If there are many, it is quicker to send the whole record. */
 function onlyFields(fields: string[]): Sql {
   if (fields.length === 0 || fields.length > 8) return sql`doc`
   return combined(
@@ -215,7 +215,7 @@ export async function find(db: Database, tbname: string, filter: Filter, wanted:
   return wanted.pageSize === 1 ? single(db, records) : docsOf(db, records)
 }
 
-/** A single record is never too long for an answer, so that the database need not measure it. */
+/** A single record is never too long for an answer: the database need not measure it. */
 const single = async (db: Database, record: Sql) => (await db.query<{ doc: Doc }>(record)).map(({ doc }) => doc)
 
 export async function findOne(db: Database, tbname: string, filter: Filter): Promise<Doc | undefined> {

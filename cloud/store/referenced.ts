@@ -3,7 +3,10 @@ import { sourceOf, type Source } from './collections.ts'
 import { throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
-/** Finds the tables that a filter refers to, without what the user may not see: he could guess it by searching. */
+/**
+ * Finds the tables that a filter refers to. They lack the rows and fields that the user may not see, since he could
+ * guess their values by searching.
+ */
 export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['tableNamed']> {
   const tables = new Map<string, ReturnType<Source['tableNamed']>>()
   const tableNamed: Source['tableNamed'] = (tbname) => tables.get(tbname)!

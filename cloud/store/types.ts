@@ -22,7 +22,7 @@ export interface Database {
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
   /** Sends news to all server processes on this database, of less than 8,000 bytes. */
   notify(channel: string, payload: string): Promise<void>
-  /** Returns the function that ends this. `missed` is called after a lost connection: news may have been lost, too. */
+  /** Returns a function that stops listening. `missed` is called after a lost connection: news may be lost, too. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
   withoutTimeLimit<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>

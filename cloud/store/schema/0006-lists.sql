@@ -1,5 +1,5 @@
--- These functions say whether a list has a wanted element. As functions they are planned only
--- for a field that does hold a list.
+-- These functions say whether a list has a wanted element. PostgreSQL plans a function only when it calls it. So a
+-- query spends no time on planning them if no record has a list in the field.
 create function holds_number(list jsonb, wanted numeric[]) returns boolean language sql immutable parallel safe as $$
   select exists (select from jsonb_array_elements(list) as e(element) where num(element) = any(wanted))
 $$;
