@@ -7,7 +7,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import EditPage from '#app/templates/EditPage.vue'
 import goods from '../../tabbar/tabbar-5/group/production/product/data.ts'
 
-/** The user enters an article for a delivery: 确定 leads on to the form of its line. No page opens this one yet. */
+/** The user enters an article for a delivery. 确定 opens the form of the delivery's line. No page leads here yet. */
 export default defineComponent({
   extends: editPage(goods, { addSuffix: ' 新增', savedSuffix: ' 详情' }),
   methods: {

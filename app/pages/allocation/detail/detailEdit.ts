@@ -17,7 +17,7 @@ export default defineComponent({
       const goods: Doc | undefined = opid === '_id' ? undefined : tempData || {}
       if (goods) {
         const { _id, unit = '', unitPrice = '' } = goods
-        // an article that is not stored yet has never been delivered
+        // below, a stored article gets the price of its last delivery; a new one keeps the price that the user typed
         da.tempData = { ...emptyLine({ uid, gid }), productId: goods, unit, unitPrice: _id ? '' : unitPrice }
       }
       this.fa.opid = 'tempId'
@@ -35,7 +35,7 @@ export default defineComponent({
       const line = this.master().myCol
       if (line.unitPrice) return
       line.unitPrice = latest?.unitPrice ?? unitPrice
-      // the user may have typed the quantity already
+      // works out the amount, since the user may have typed the quantity already
       this.master().calculate([0, 'calculate', line, 'unitPrice'])
       toast(latest ? '最新出库价' : '商品销售价')
     },

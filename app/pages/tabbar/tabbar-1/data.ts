@@ -2,7 +2,7 @@ import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A tile with the sum of six months; `noCol` leaves out what is paid. The page adds the company's id to `url`. */
+/** A tile with the total of six months, with `noCol` only of what is unpaid. A tap adds the company's id to `url`. */
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
   title,
   tbname,

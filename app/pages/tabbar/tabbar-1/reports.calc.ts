@@ -109,7 +109,7 @@ export function chartsOf(tiles: ReportTile[], figures: Figures, company: string)
     const { unit, scaled } = unitFor(whole(customers.map(({ data }) => data)))
     const series = customers.map(({ name, data }) => ({ name, data: scaled(round(data, 0)) }))
     charts.push({ id: 'c5', chartType: 'pie', group: `绩优客户(${unit})`, title: 'TOP5', opts: { series, unit } })
-    // users can plan no sales yet: the ring shows 100 %, or 0 % without sales
+    // users cannot plan their sales yet, so the ring shows 100 %, or 0 % if there are no sales
     const totalSales = total(customers.map(({ data }) => data))
     const done = totalSales ? [{ name: '计划完成率', data: 1, color: '#1890ff' }] : []
     const ring = { series: done, startAngle: 1.5 }

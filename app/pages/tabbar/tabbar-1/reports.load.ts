@@ -7,7 +7,7 @@ import { bestCustomers, byMonth, outputByStaff, withSalesValue } from './reports
 import type { Figures, ReportTile } from './reports.calc.ts'
 import { salesByCustomer, monthsUpTo, pieceWork, monthlySums } from './reports.requests.ts'
 
-/** Only a user who may see all three tables gets the chart of what the goods of each worker were sold for. */
+/** The chart of each worker's output is only for users who may see all three tables. */
 const TABLES_OF_OUTPUT = ['T_work', 'T_staff', 'T_outProduct']
 
 export async function loadFigures(tiles: ReportTile[]): Promise<Figures> {

@@ -14,7 +14,7 @@ test.each([
   ['ten thousands', { 收入: [100_000, 25_000], 开支: [0.4, 300] }, ['12.5', '12.5万', '万元']],
   ['hundreds of millions', { 收入: [100_000_000, 0] }, ['1', '1亿', '亿元']],
   ['more spent than earned', { 开支: [0, 300.4] }, ['0', '-300元', '']],
-  ['a half counts up, whatever its binary form', { 收入: [10.1, 20.4] }, ['31', '31元', '']],
+  ['a total that ends in .5 is rounded up', { 收入: [10.1, 20.4] }, ['31', '31元', '']],
 ])('sums are shown in their unit: %s', (_, sums, [income, balance, unit]) => {
   expect(largeUnit(figures({ ...nothing, ...sums }))).toBe(unit)
   expect(values({ ...nothing, ...sums })).toMatchObject({ 收入: income, 结余: balance })

@@ -34,7 +34,7 @@ const messageMenu = [
   { name: '转为任务', _id: '-1', content: '开发中...' },
 ]
 
-/** The page does not read all of these fields: the type `Conversation` says which. */
+/** The page reads only some of these fields: the type `Conversation` says which ones. */
 const conversation: Conversation = {
   receipt: {},
   userInfo: {},
@@ -69,7 +69,7 @@ const conversation: Conversation = {
   AudioExam: null,
 }
 
-/** Messages and printer orders that the server hands out. The chat shows those in `log` of the friend's record. */
+/** Messages and printer orders that the server delivers. The chat page shows the friend's `log` instead. */
 export default {
   tbname: 'T_message',
   mainID: 'uid',

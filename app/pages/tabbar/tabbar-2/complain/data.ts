@@ -20,7 +20,7 @@ export default {
   tbname: 'T_complain ',
   mainID: 'uid',
   rights: 'writerAndAdministrator',
-  // the title says that files are required, but a user can send a complaint without: Edit.ts demands only text and type
+  // the title says that files are required, but Edit.ts demands only a text and a type
   upfileTitle: '请上传投诉内容截图或录屏视频(必填)',
   tb_options: {
     tbname: '投诉',

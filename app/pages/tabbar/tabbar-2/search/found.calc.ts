@@ -54,7 +54,7 @@ export function scopes(uid: string, friends: Doc[]): Record<SectionName, Filter>
 
 export const isSame = (one: Doc, other: Doc) => one.nickname_fid === other.nickname_fid
 
-/** All that the user wants to follow from this and earlier searches, people before organisations. */
+/** All whom the user has chosen to follow, in this search and in earlier ones. People stand before organisations. */
 export function chosenWith(chosen: Doc[], row: Doc): Doc[] {
   const others = chosen.filter((one) => !isSame(one, row))
   const all = Number(row.state) === 1 ? [...others, row] : others
@@ -66,7 +66,7 @@ const shownFields = ['username', 'clan', 'city', 'telphone', 'signature'].map((i
   columns.find((column) => column.id === id)!,
 )
 
-/** The lines below a name, without doubles: an account's `username` is its phone number. */
+/** The lines below a name, each text only once: an account's `username` is the same as its `telphone`. */
 export const foundLines = (row: Doc): string[] => [
   ...new Set(
     shownFields
