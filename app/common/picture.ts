@@ -25,7 +25,7 @@ const NO_PICTURE = '/images_no.jpg'
 
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
-/** Shown for a picture that could not be loaded. The mark tells it from that of a record without a picture. */
+/** Shown for a picture that could not be loaded. A record without a picture shows the same, but without the mark. */
 const LOST = `${NO_PICTURE}#lost`
 
 const lostAddresses = new Map<HTMLImageElement, string>()
@@ -33,7 +33,7 @@ const lostAddresses = new Map<HTMLImageElement, string>()
 const TRIES = 3
 const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>()
 
-/** Shows "no picture" wherever one can't be loaded, and tries again when the server was out of reach and is back. */
+/** Shows "no picture" in place of each picture that fails to load, and loads it again when the server is back. */
 export function replaceLostPictures() {
   const replace = ({ target }: Event) => {
     if (!(target instanceof HTMLImageElement) || target.src.includes(NO_PICTURE)) return

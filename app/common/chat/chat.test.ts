@@ -75,7 +75,7 @@ const write = (...texts: string[]) => {
 const shown = () => friend().log.map(({ content, sendCol, fault }: LogItem) => [content, sendCol ? '…' : fault || ''])
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
 
-test('a text that one user has begun is not shown to the next one on the phone, who has the same friends', () => {
+test('a text that one user has begun is not shown to the next user of the phone, though he has the same friends', () => {
   draftFor(friend()).content = '只给安娜看'
   da.uid = 'other'
   expect(draftFor({ ...friendOf('anna'), _id: 'hers' }).content).toBe('')
@@ -190,7 +190,7 @@ test('a refused message to a deleted friend is shown in a dialog with the reason
   expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('还在吗') }))
 })
 
-test('the messages of a user whose sign-in has ended wait for a new one, and the server is asked once', async () => {
+test('after a sign-in has ended the server is asked once, and the messages wait until the user signs in again', async () => {
   answer = () => 401
   write('一')
   await seconds(120)
@@ -206,7 +206,7 @@ describe('a recording', () => {
     void say(friend(), { file: new File(['x'], '语音.mp3', { type: 'audio/mpeg' }), contentDuration: 60 })
   const fails = (status: number) => () => Promise.reject(new CloudError(`${status}`, status))
 
-  test('a recording waits with the texts for a network, also while the app is closed, and is sent in its order', async () => {
+  test('without a network a recording waits with the texts, even while the app is closed, and later all are sent in order', async () => {
     vi.mocked(upload).mockImplementation(fails(0))
     answer = () => undefined
     write('一')
@@ -237,7 +237,7 @@ describe('a recording', () => {
     expect(stored).toEqual(['二', '/files/x/语音.mp3'])
   })
 
-  test('a recording that is refused is named, and the texts behind it are sent', async () => {
+  test('the user reads the name of a refused recording, and the texts behind it are sent', async () => {
     vi.mocked(upload).mockImplementationOnce(fails(413))
     speak()
     write('二')
@@ -246,7 +246,7 @@ describe('a recording', () => {
     expect(stored).toEqual(['二'])
   })
 
-  test('the phone has no room for a recording: the user reads so at once, and again when closing the app has lost it', async () => {
+  test('if the phone has no room for a recording, the user reads so at once, and again if the app was closed and lost it', async () => {
     hasRoom = false
     vi.mocked(upload).mockImplementation(fails(0))
     speak()

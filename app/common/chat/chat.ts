@@ -27,7 +27,7 @@ export function say(friend: Doc, newMessage: NewMessage): Promise<void> {
   return untilSent(message)
 }
 
-/** Called when a phone call, for example, cuts a recording short: the user can still tap it in the chat to send it. */
+/** Adds a recording that was cut short, for example by a phone call. The user can tap it in the chat to send it. */
 export const addWithoutSending = (friend: Doc, newMessage: NewMessage, fault: string) =>
   addToChat(friend, newMessage, { sendCol: null, fault })?.item
 

@@ -11,13 +11,14 @@ const friendsOf = (uid: string) => `${uid}_friendList`
 
 let willStoreFor = ''
 
-/** Stores the friends after a moment, as they often change several times in a row, unless another user signs in. */
+/** Stores the friends after a moment, since they often change several times in a row. */
 export function setStoFriendList() {
   const { uid } = da
   if (!uid || willStoreFor === uid) return
   willStoreFor = uid
   later(STORED_AFTER, () => {
     willStoreFor = ''
+    // another user may have signed in meanwhile
     if (da.uid === uid) setStorage(friendsOf(uid), (da.friendList || []).map(friendToKeep))
   })
 }

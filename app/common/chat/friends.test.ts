@@ -121,7 +121,7 @@ describe('news', () => {
     expect(payloadsOf('receiveChat').map(({ since }) => since)).toEqual([1, 5])
   })
 
-  test('news are fetched by one request at a time, and one more for all calls that come meanwhile', async () => {
+  test('news are fetched by one request at a time, and all calls during a request share the next one', async () => {
     await Promise.all([receive(), receive(), receive()])
     expect(payloadsOf('receiveChat')).toHaveLength(1)
     const first = receive()
@@ -260,7 +260,7 @@ describe('a chat', () => {
     closeLog(one)
   })
 
-  test('a sent message whose answer got lost is shown once, with all that follow it', async () => {
+  test('a sent message is shown once, and the messages after it stay, though the server’s answer to it got lost', async () => {
     const messagesFrom = (text: string, from = 0) =>
       [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })
@@ -286,7 +286,7 @@ describe('a chat', () => {
     expect(ids(friendToKeep(one).log.slice(0, 1))).toBe('9990')
   })
 
-  test('a chat counts as read once the server can be told, but for messages that came since', async () => {
+  test('a chat that is read without a network is marked as read once the server is back, except for messages that came since', async () => {
     const one = friend('a', { infoCount: 3 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)

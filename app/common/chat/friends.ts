@@ -87,7 +87,7 @@ async function fetchAgain() {
   receive().catch(() => {})
 }
 
-/** Fetches changes. At the start it has the server store new messages in the chats, and then loads all friends. */
+/** Fetches changes. At the start the server first puts new messages into the chats, and then all friends are loaded. */
 async function fetchNews() {
   const { uid, friendNews } = da
   if (!uid) return

@@ -6,7 +6,8 @@ import { linkGoEasy, ping } from './socket.ts'
 vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => true) }))
 
 test.each([
-  // socket.ts checks the connection on other phones, and opens lost ones again on all
+  // on other phones socket.ts checks the connection
+  // on all phones socket.ts opens a new connection when one is lost
   ['android', true, 4],
   ['android', false, 1],
   ['ios', true, 1],

@@ -1,4 +1,4 @@
-/** Checks the message connection when the user comes to the app; on Android then every 23 s, behind other apps too. */
+/** Checks the message connection when the user comes to the app, and on Android every 23 s, even in the background. */
 import { PING } from '#model/socket.ts'
 import { emit } from '#app/kit/bus.ts'
 import { later } from '#app/kit/life.ts'

@@ -29,7 +29,10 @@ function withoutUnsent(friend: Doc): LogItem[] {
   return (friend.log || []).filter(({ hasBeenSentId }: LogItem) => !waiting.has(hasBeenSentId))
 }
 
-/** `newest`: the last messages that the server had at `time`. An open chat keeps older ones if no gap lies between. */
+/**
+ * Returns the messages that a chat now has. `newest` are the last ones that the server had at `time`.
+ * An open chat also keeps older ones, unless some are missing in between.
+ */
 export function mergeLog(friend: Doc, newest: LogItem[], time = Infinity): LogItem[] {
   // a message seems unsent when the phone has missed the server's answer to it
   for (const { hasBeenSentId } of newest) dropUnsent(hasBeenSentId)
@@ -132,7 +135,8 @@ export async function markRead(friend: Doc) {
     // news that the server gave before this change may have brought the count back
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
-  // if the first request has worked, new messages may have come since: `up_time` keeps these unread
+  // the first request may have worked, though its answer got lost
+  // if new messages have come since, the chat has a later `up_time`, and the second request changes nothing
   const again = () => void (friendNews === da.friendNews && tell({ ...chatAsRead, up_time: { $lte: up_time } }))
   await tell(chatAsRead)
 }

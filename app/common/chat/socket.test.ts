@@ -135,7 +135,7 @@ test('a connection that dies without a word is replaced, though the user does no
 test.each([
   ['refused', () => reports.error()],
   ['cut at once', () => reports.open()],
-])('a connection that is %s by a network that answers requests is not tried all the time', async (_, begins) => {
+])('a connection that is %s by a network that lets requests through is not tried all the time', async (_, begins) => {
   vi.mocked(receive).mockImplementation(async () => void setTimeout(retryNow, 50))
   reports.close()
   vi.mocked(connect).mockClear()

@@ -90,7 +90,10 @@ async function openAnew() {
 let losses = 0
 let lastWasCutAtOnce = false
 
-/** The pause ends early if the server answers a request, but not if the network lets only requests through. */
+/**
+ * The pause ends early if the server answers a request. If the connection was cut at once, the pause lasts its full
+ * time: some networks let requests through, but no lasting connection.
+ */
 async function reopenLater(wasCutAtOnce = false) {
   const loss = ++losses
   // a new kind of trouble: the pauses are short again
@@ -131,7 +134,7 @@ function heedNotice(text: string) {
   const [from = '', content = ''] = text.split(BEHIND_ADDRESS)
   const [sendID, type = ''] = from.split('|')
   const ownNotice = sendID === da.uid ? ownNotices[type] : undefined
-  // if this device made the change, the answer to its request comes first, and nothing is left to do
+  // waits a moment: if this device made the change, the answer to its request comes first, and nothing is left to do
   if (ownNotice) return void later(TOGETHER, () => ownNotice(content))
   const friend = (da.friendList || []).find((one) => one.nickname_fid === sendID)
   if (willFetch || isBlocked(friend)) return

@@ -32,7 +32,7 @@ export function Audio(name = '') {
   short.play(soundFiles[`./${name || 'renwuwancheng.mp3'}`]!)
 }
 
-/** Plays silence, so that the phone lets the app run unseen. If the silence breaks off, the user hears a sound. */
+/** Plays silence, so that the phone lets the app run in the background. If that fails, the user hears a sound. */
 export function bgplay() {
   da.bgAudio ??= backgroundPlayer({ ended: () => later(PAUSE, bgplay), troubled: () => Audio('MSG.wav') })
   da.bgAudio.play(soundFiles['./noSound.mp3'])

@@ -23,7 +23,10 @@ export function unsent(): Unsent[] {
 
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
 
-/** Adds what other windows have not sent: they may be closed. If they are open, the server takes each message once. */
+/**
+ * Adds the messages that other windows have not sent, since these windows may be closed.
+ * If two windows send the same message, the server stores it once.
+ */
 export function addFromOtherWindows() {
   const idsHere = new Set(unsent().map(({ item }) => item.hasBeenSentId))
   const fromOtherWindows = da.uid

@@ -20,9 +20,9 @@ export const com = {
   /** Places of the columns with the record's own number and the customer's order number; -1 if there is none. */
   serialCodeInd: -1,
   supplierCodeInd: -1,
-  /** A menu page, the workbench or a chat shows its content. */
+  /** True once a menu page, the workbench or a chat shows its content. */
   show: '' as string | boolean,
-  /** A name given by the page before: of the partner of a chat, or for a new record. */
+  /** A name from the page before: the friend's name for a chat, or the name for a new record. */
   str: '',
   detail: {},
   quote: {},

@@ -61,7 +61,7 @@ test('without saved settings the columns stay as the table describes them', asyn
 })
 
 test.each([false, true])(
-  'a worker who may not see the accounts changes the settings, and his colleagues see them as before: %j',
+  'a worker who may not see the accounts saves column settings, and for his colleagues the accounts stay hidden or not: %j',
   async (isHidden) => {
     const state = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
     const { fa } = state

@@ -1,4 +1,4 @@
-/** Spreadsheet pages show columns as the company has arranged them; in a user's own tables, as he has. */
+/** A company arranges the columns of its spreadsheet pages for all staff. A user arranges those of his own tables. */
 import { ownerOf } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'

@@ -32,7 +32,7 @@ test.each([
   expect(fa).toMatchObject({ M_action, Col: { _id, structureName: '' } })
 })
 
-test('a delivery knows the table of its goods, and piece work that of deliveries and of their goods', async () => {
+test('a delivery knows the table of goods, and piece work knows the tables of deliveries and of goods', async () => {
   const { fa: delivery } = await open(`${GROUP}/production/outProduct`)
   expect(delivery.quote.tbname).toBe('T_Product')
   const { columns, listMode } = delivery.detail.tb_options!

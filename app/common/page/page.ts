@@ -48,7 +48,7 @@ const modeKey = (options: Record<string, string>) => Object.keys(options).find((
 
 type Options = Record<string, string>
 
-/** Changes of page data by mode when a page opens. The `modes.ts` of lists and forms say how records are loaded. */
+/** What each mode changes in the data of a new page. The `modes.ts` of lists and forms say how records are loaded. */
 const settingsByMode: Record<string, (fa: PageData, options: Options) => void> = {
   id(fa) {
     fa.M_action = 'TianJia'

@@ -1,4 +1,4 @@
-/** The path from a page to the pictures, such as "../../". The bar sends it as a command when the page is shown. */
+/** The path from a page to the pictures, such as "../../". An opening page gets it from its bar, like a command. */
 export const pathToRoot = (route: string) => '../'.repeat(route.split('/').length - 1)
 
 export const isPathToRoot = (command: string) => command.includes('../')

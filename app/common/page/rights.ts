@@ -79,7 +79,7 @@ interface Kind {
 
 const noDeletion = { selectDelete: false, allDelete: false }
 
-/** The tools of each kind of page, by the last part of its route; other kinds keep theirs. */
+/** The tools of each kind of page, by the last part of its route. Other pages keep the tools that they have. */
 const kinds: Record<string, Kind> = {
   List: {
     tools: () => ({ ...noDeletion, excelout: true, save: false, print: false, share: true }),
@@ -119,7 +119,7 @@ export function decidingTable({ tbname }: PageData, route: string) {
 /** Whether the user reads and deletes what all have written, as the administrator does with complaints. */
 export const readsAll = (fa: PageData) => decidersOf(fa) === 'writerAndAdministrator' && isAdministrator()
 
-/** Finds records by id and owner, or by id alone where the user may open those of others, as by a share link. */
+/** Finds records by id and owner. Where the user may open records of others, as with a share link, the id is enough. */
 export const recordFilter = (fa: PageData, _id: string | Filter): Filter =>
   fa.isFoundByIdAlone || da.share || readsAll(fa) ? { _id } : { _id, ...ownerOf(fa) }
 

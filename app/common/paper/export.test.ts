@@ -119,7 +119,7 @@ test('the administrator exports what all users have written', async () => {
   expect([await asked('keeper'), await asked('writer')]).toEqual([{ _id }, { _id, uid: 'writer' }])
 })
 
-test('sums are written as their cards show them, times with their day', async () => {
+test('sums are exported as their cards show them, but times with the full date', async () => {
   const fa = await page('production/outProduct')
   fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM' } }
   const [titles, row] = await setExcelOut(

@@ -42,7 +42,7 @@ export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[
   return titled.some(({ id }) => id === CREATED.id) ? titled : [...titled, CREATED]
 }
 
-/** Loads the records anew, unless they are sums. Returns the titles, then a row for each line, or for the record. */
+/** Loads the records anew, unless they are sums. Returns titles, then a row for each line or record without lines. */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exportedColumns(fa, withoutPrivateColumns(fa, ownColumns(fa)))

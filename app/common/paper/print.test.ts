@@ -157,7 +157,7 @@ describe('any other record', () => {
     },
   )
 
-  test('a receipt says how much was received, and calls what it settles by its name', async () => {
+  test('a receipt says how much was received, and names the deliveries that it settles', async () => {
     const fa = await page('finance/inMoney')
     const record = { serialNumber: 'SK1', discount: 5, dueAmount: 95, register_date: 1700000000000 }
     const delivery = {

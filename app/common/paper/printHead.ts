@@ -106,7 +106,7 @@ async function recordOf(fa: PageData, tbname: string, _id: unknown, fields: stri
   return partner && withoutDefaults(partner, columnsOf(tbname))
 }
 
-/** Values that the form of the partner's card has filled in, and the user has left as they were, are not printed. */
+/** Removes the values that the form of the partner's card has suggested, and that the user has not changed. */
 function withoutDefaults(partner: Doc, columns: Column[]): Doc {
   const { nickname, username, address, liaisons = [] } = partner
   const isDefault = (id: string) => partner[id] === columns.find((column) => column.id === id)?.defaultVal
