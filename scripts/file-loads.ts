@@ -3,7 +3,7 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** `__vitePreloadThunk` loads modules that the code uses at once: `factory` returns the function that uses them. */
+/** `__vitePreloadThunk` also runs the code that needs the loaded modules: `factory` returns it as a function. */
 const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
   export { loadFiles as __vitePreload }

@@ -5,8 +5,9 @@ import { insert, type Database } from '#cloud/store/index.ts'
 import { lastMonth } from '../demo/time.ts'
 
 export interface Request {
-  /** The function of the back end, and its payload as text; the sender replaces a `§` by a new number each time. */
+  /** The function of the back end. */
   name: string
+  /** Its payload as text. A `§` in it becomes a new number each time that the request is sent. */
   body: string
 }
 

@@ -15,7 +15,7 @@ export async function medianTime(count: number, work: () => Promise<unknown>) {
   return median(times)
 }
 
-/** How often in a second the clients do this work, if each begins the next as soon as it has finished one. */
+/** How often in a second the clients do this work. Each client begins anew as soon as it has finished. */
 export async function rate(count: number, clients: number, work: (at: number) => Promise<unknown>) {
   let next = 0
   const client = async () => {

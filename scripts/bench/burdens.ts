@@ -44,7 +44,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
   )
   await measure('the deletion of these friends', () => request('ZSGC', { ...friends, M_action: 'ShanChu' }))
   await measure('a sheet of 900,000 made-up punches', () => request('getAttData', { gid, salaryDate }))
-  /** Runs `work` while `count` connections, opened within `toConnect` ms, have sent `text` and read no answer. */
+  /** Opens `count` connections that send `text` and read no answer. After `toConnect` ms it runs `work` beside them. */
   async function besideCrowd(count: number, text: string, toConnect: number, work: () => Promise<string>) {
     const crowd = new Worker('./scripts/bench-shared/crowd.js', { workerData: { port, count, text } })
     await new Promise((resolve) => setTimeout(resolve, toConnect))

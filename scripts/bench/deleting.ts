@@ -1,4 +1,4 @@
-/** How long deleting an unused article or worker takes: the server searches 150,000 records, which name others. */
+/** How long it takes to delete an unused article or worker. The server first searches 150,000 records for uses. */
 import { openSession } from '#cloud/account/session.ts'
 import { name, sql } from '#cloud/store/index.ts'
 import { onBothDatabases } from '../bench-shared/both-databases.ts'

@@ -58,7 +58,7 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
   }
 }
 
-/** The `productId` of each record names one of the first 500 records, one of the same company. */
+/** Each record names in `productId` one of the first 500 records. Both belong to the same company. */
 async function fill(db: Database, size: number) {
   await ensureCollections(db, [{ name: 'T_outProduct', keys: [], listsOpen: true }])
   const step = 50_000

@@ -35,7 +35,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   }
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
-  // leaves out the last day: the server would only read a whole month from the pay run above
+  // without the last day the server has to reckon: for a whole month it would only read the pay run above
   const days = { gid, startDate: salaryDate, endDate: end - DAY }
   const predicted = await timeOf(() => ask({ port, token: worker }, 'getPredict', days))
   console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${(predicted / 1000).toFixed(2)} s`)

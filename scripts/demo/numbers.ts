@@ -1,4 +1,4 @@
-/** Numbers records as the server does, but by the months of their own dates. Columns name these rules in `funs`. */
+/** Gives records their numbers as the server does, but by the months of their dates. Columns name these rules in `funs`. */
 import type { Doc } from '#model/request.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'

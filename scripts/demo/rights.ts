@@ -1,7 +1,10 @@
 import type { Rights } from '#model/table.ts'
 import { places } from '#app/tables.ts'
 
-/** `{ 'look add': '请假 报销' }` lets a position add to these tables, and see others that are not `closedWithoutRight`. */
+/**
+ * `{ 'look add': '请假 报销' }` lets a position read these tables and add to them. It can also read all other tables,
+ * except those with `closedWithoutRight`.
+ */
 export function rights(tablesByRights: Record<string, string>) {
   const rightsByTable = new Map(
     Object.entries(tablesByRights).flatMap(([allowed, names]) => names.split(' ').map((name) => [name, allowed])),

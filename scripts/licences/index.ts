@@ -10,7 +10,7 @@ const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
 
 const usedPackages = new Set(DRAWN_FROM)
 
-/** Notes the packages in the app and in its workers (one records voices), which are built first. */
+/** Notes the packages that the app and its workers use. The workers, such as the voice recorder, are built first. */
 export const noteLicences = (): Plugin => ({
   name: 'note-licences',
   apply: 'build',

@@ -34,7 +34,7 @@ writeFileSync(
     plugins: { StatusBar: statusBar, SplashScreen: opening },
   }),
 )
-// packs the pages after `add`, which would copy them, too: `sync` copies them once into both projects
+// the pages are packed only after `add`: otherwise it would copy them, and `sync` would copy them again
 capacitor('add', 'android')
 capacitor('add', 'ios', '--packagemanager', 'SPM')
 packPages('dist/app', 'phone/www', server)

@@ -1,4 +1,7 @@
-/** The Android app's permissions (remove unused ones if a shop refuses them), and the reasons that iOS shows users. */
+/**
+ * The permissions of the Android app, and the reasons that iOS shows to users. If an app shop refuses a permission that
+ * no feature uses, remove it here.
+ */
 
 const permissions = [
   'ACCESS_CHECKIN_PROPERTIES',

@@ -3,7 +3,7 @@ import { ownPicturesOnly } from '#model/files.ts'
 import { LICENCES } from '#model/licences.ts'
 import { addPhoneLicences } from '../licences/index.ts'
 
-/** Copies the built app into the folder from which phones' packages take it, and names the server in it. */
+/** Copies the built app into the folder that is packed for phones, and writes the server's address into its page. */
 export function packPages(built: string, folder: string, server: string) {
   // compressed copies are for browsers, which load them over the network
   cpSync(built, folder, { recursive: true, filter: (file) => !/\.(br|gz)$/.test(file) })

@@ -24,7 +24,7 @@ export const homeScreens = {
     Object.entries(screens).flatMap(([name, scale]) => [
       [`${resources}/mipmap-${name}/ic_launcher.png`, logo(48 * scale)],
       [`${resources}/mipmap-${name}/ic_launcher_round.png`, logo(48 * scale, 0.5)],
-      // phones cut their own shape out of the ground, and may move the mark on it
+      // phones cut the icon's background into a shape of their own, and may move this mark on it
       [
         `${resources}/mipmap-${name}/ic_launcher_foreground.png`,
         svg(108 * scale, 108 * scale, mark(108 * scale, 0.36, '#ffffff')),
