@@ -5,7 +5,7 @@ import { da } from '#app/common/data/da.ts'
 
 const NO_LIMIT = 1e15
 
-/** A counted stock limits how many can be chosen, except where the goods come in. */
+/** The user can choose at most what is in stock. Goods that come in, or are not counted, have no limit. */
 export const mostOf = ({ isStatistics, existCount }: Doc) =>
   Number(isStatistics) === 1 && da.mainDetail?.symbols !== '+' ? Math.max(Number(existCount) || 0, 0) : NO_LIMIT
 

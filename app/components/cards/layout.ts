@@ -34,7 +34,7 @@ export const isEmpty = (value: unknown) => !value || (typeof value === 'number' 
 export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'
-/** Images are shown as a picture, and the record that `productId` names as a smaller card. */
+/** These fields get no line of text: `images` is shown as a picture, the record in `productId` as a smaller card. */
 const fieldsBesideLines = ['images', 'productId']
 const columnOf = (fa: PageData, slot: CardSlot): Column | undefined =>
   (slot.ind ?? -1) < 0 ? undefined : fa.tb_options?.columns[slot.ind!]
@@ -104,7 +104,10 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isInList
 
 const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'
 
-/** A state is the place of its picture: an empty one counts as 0, a missing or negative one gets the last picture. */
+/**
+ * The number of a state is the place of its picture. An empty state counts as 0.
+ * A record without a state, or with a negative one, gets the last picture.
+ */
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1
@@ -121,7 +124,7 @@ export const miniCardLines = (slots: CardSlot[], record: Doc, fa: PageData): Car
     return [{ colname: slot.colname, label: `${slot.cnColName}:`, text, wide: false }]
   })
 
-/** A line that names no record, or one that the user may not see, begins with its own name. */
+/** If a line names no record, or a record that the user may not see, its own name is shown first. */
 export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
@@ -136,7 +139,7 @@ export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardL
 
 const slotsOf = (fa?: PageData): CardSlot[] | undefined => fa?.tb_options?.listMode
 
-/** Returns the slots of the smaller card inside, for example for the goods of a line, if there is one. */
+/** Returns the slots of the smaller card inside, if there is one: the card of the goods in a line, for example. */
 export function nestedSlots(record: Doc, fa: PageData, { shortensNested }: Variant): CardSlot[] | undefined {
   const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined

@@ -1,11 +1,11 @@
-/** A card may hold the card (`nested`) of a record that its own record names. `listCardE` is for lines on forms. */
+/** A card may hold a smaller one (`nested`), such as that of the goods in a line. `listCardE` is for lines on forms. */
 export interface Variant {
   nested: CardName
   /** `goesOut` is for tables whose lines take goods out of stock, or pay money. */
   categoryColours: { usual: string; goesOut: string }
   isInList?: boolean
   withoutPicture?: boolean
-  /** When the card inside shows only picture, title and four lines. On a line of a form it is whole. */
+  /** When the card inside shows only its picture, its title and four texts, and not everything. */
   shortensNested: 'always' | 'if the record has lines'
 }
 

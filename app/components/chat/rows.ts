@@ -1,4 +1,4 @@
-/** The rows of a chat: each message, with the time if it is the first or follows a pause, and why it was not sent. */
+/** Each row of a chat is a message. The first message, and the first after a pause, have the time above them. */
 import type { LogItem } from '#model/chat.ts'
 import { now } from '#model/clock.ts'
 import { gettime } from '#app/common/text/dateUtil.ts'

@@ -12,8 +12,9 @@ export interface ColorCard {
   gid: string
 }
 
-// Our own chart, in rows of seven from pale to deep: number, colour, Lab (D50), inks of a coated offset print in
-// percent, and name. Our numbers have six digits, unlike those of an ink maker. Only 100C is his.
+// Our own chart, in rows of seven from pale to deep. Each colour has a number, a code, its Lab values (D50), the inks
+// of a coated offset print in percent, and a name.
+// Our numbers have six digits, unlike those of an ink maker. Only 100C is one of his.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色

@@ -5,7 +5,10 @@ import type { PageData } from '#app/common/data/com.ts'
 import { radioDefault } from '#app/common/record/default-mark.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** Only one record can be the default. False if the old default kept its mark: the form then stays open. */
+/**
+ * Tells the user that his record is saved. If it is the new default, the old default loses its mark first.
+ * Returns false if that has failed: the form then stays open, so that the user can save again.
+ */
 export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   const isOnlyDefault = await radioDefault(fa, record).then(
     () => true,

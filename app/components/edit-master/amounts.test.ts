@@ -75,7 +75,7 @@ test('the sale price follows a changed purchase price, and the user reads what i
   expect(toast).toHaveBeenCalledWith('销售价随采购价由 12 改为 30')
 })
 
-test('a quantity in another unit that is not in stock is refused, and does not come back', async () => {
+test('a quantity in another unit is refused if there is less in stock, and does not come back', async () => {
   const { tb_options } = goodsOut
   const converted = { unit: '张', conUnit: '令', formula: '出库数量*2', conQuantity: '3', conUnitPrice: '1' }
   const line: Doc = { ...converted, quantity: 1, unitPrice: 1, productId: { ...counted, existCount: 5 } }

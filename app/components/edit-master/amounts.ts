@@ -55,7 +55,7 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   const { fa, calculateData, pending } = editor
   const [, , , typedField] = event
   const columns = idsOf(fa)
-  // the user has just emptied a field: if he leaves it so, it gets its default back
+  // a field that the user leaves empty gets its default back, so the amounts are worked out with the default
   const withDefaults = { ...record }
   refill(withDefaults, columnsOf(fa))
   // the user may already be typing the amount: the field that he has left must not overwrite it

@@ -75,7 +75,7 @@ export async function passLine(editor: Editor, command: string) {
     const { unitPrice, amount, productId } = editor.myCol
     const hasPrice = ['quantity', 'unitPrice', 'amount'].every((id) => idsOf(editor.fa).includes(id))
     if (!hasPrice) return false
-    // a line that settles a debt needs an amount; goods and people owe nothing
+    // a line that settles a debt needs an amount; a line with goods or a person does not
     const settlesNothing = isRecord(productId) && worthOf(productId) !== undefined && !toNumber(amount)
     const wrongField = !(toNumber(unitPrice) > 0) ? 'unitPrice' : settlesNothing && 'amount'
     if (!wrongField) return false

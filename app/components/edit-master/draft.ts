@@ -32,7 +32,7 @@ interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {
   memory: Doc
 }
 
-/** The user may come to the same form from several pages, which differ in these options. */
+/** Leaves out the options that tell from which page the user came: he finds his draft on any way to the form. */
 function keyOf({ fa, $page: { route, options } }: Editor) {
   const { id: _id, guId: _guId, back: _back, ...own } = options
   return DRAFTS + writeAddress({ route, options: { ...own, gid: fa.gid ?? '' } })
@@ -118,7 +118,7 @@ export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | 
     return 'over'
   }
   Object.assign(myCol, record)
-  // the records of which lines were made may have changed since
+  // the form makes its lines anew: the records of which they were made may have changed since
   const made = draft.made && { ...draft.made, isComplete: false }
   Object.assign(editor, { generated, sources, made, ...(before && { loaded: before, untouched: deepCopy(before) }) })
   fa.memory = memory

@@ -70,7 +70,7 @@ test('the lines keep the user’s changes until he chooses another month', async
   expect(shown(run)).toBe('A 20 2000, C 20 2000')
 })
 
-test('a draft that the phone has kept since before an update still has the user’s changes in its lines', async () => {
+test('a draft from before an update of the app still has the user’s changes in its lines', async () => {
   const run = payRun()
   const A = { key: 'a', values: { days: 20, amount: 2000 } }
   run.made = { subject: 'May', fields: { names: 'May' }, lines: { A }, isComplete: false, turn: 1 }

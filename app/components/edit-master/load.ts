@@ -5,7 +5,10 @@ import { loadReferred } from '#app/common/record/referred.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
-/** All fields but `f_ids`, also those without a column: by `save_key` the server notices a colleague's save. */
+/**
+ * All fields but `f_ids`, also those without a column. One of these is `save_key`: the form sends it back,
+ * and the server notices by it that a colleague has saved the record meanwhile.
+ */
 const EVERYTHING = { f_ids: 0 }
 
 export async function loadRecord(fa: PageData, matchObj: Filter): Promise<Doc | undefined> {

@@ -20,7 +20,10 @@ interface Mode {
   load: (editor: Editor, optionid: string) => Promise<Doc | string> | Doc | string
   /** The right without which the form is locked. The user needs none for lines and for his own requests. */
   needs?: 'add' | 'edit'
-  /** Who gets the record: the form for which the user was picking one ("picker"), or the form of a line's record. */
+  /**
+   * The form to which the record goes. "picker": the form for which the user was to pick a record.
+   * "form": the form of the record to which this line belongs.
+   */
   passesTo?: 'picker' | 'form'
   namesNoGoods?: boolean
 }
@@ -104,7 +107,7 @@ function pieceWork(editor: Editor) {
   return record
 }
 
-/** Requests for leave or money name the worker who asks: the user, or a colleague if he may enter it for him. */
+/** A request for leave or money names the worker who asks: the user, or a colleague for whom the user enters it. */
 function newRecord(editor: Editor): Doc | Promise<Doc | string> {
   const writer = columnsOf(editor.fa).find(({ isWriter }) => isWriter)
   return writer ? recordOfStaff(editor, writer.id, prefilledRecord(editor)) : prefilledRecord(editor)

@@ -143,7 +143,7 @@ test.each([
   },
 )
 
-test('back in the network, the user reads that his record is stored; from another page he still finds the form', async () => {
+test('back in the network, the user reads that his record is stored, and a form behind another page stays open', async () => {
   const { form, reply } = formWithLostAnswer('采购部', { $page: { isFront: () => false } })
   const heard = vi.fn()
   const stop = listen('listEvent', heard)
@@ -161,7 +161,7 @@ test('if a picture is still being uploaded when the late answer comes, the form 
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
 })
 
-test('a lost request for the answer to a save is soon sent again: the user does not wait a minute', async () => {
+test('a form that gets no answer about its last save soon asks again: the user does not wait a minute', async () => {
   vi.useFakeTimers()
   const { record, form } = formWithLostAnswer('采购部')
   vi.mocked(call).mockResolvedValueOnce(arrived)
@@ -330,7 +330,7 @@ test.each([
   expect(sentSaves()).toEqual([])
 })
 
-test('the user reads when his number was taken, and which one the record has now', async () => {
+test('the user reads that his number was taken, and which one the record has now', async () => {
   const numbered = [...columns, col('jobNum', '工号', 'text', { funs: [{ name: 'jobNumber', param: {} }] })]
   answers({ id: 'r1', data: [{ jobNum: '1002' }] })
   const record: Doc = { name: '小满', jobNum: '1001' }

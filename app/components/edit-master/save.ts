@@ -1,4 +1,4 @@
-/** Saves a form: asks about a save whose answer got lost, sends what is not stored yet, and leads the user on. */
+/** Saves a form: asks about a save whose answer got lost, sends what is not stored yet, then opens the next page. */
 import { ownerOf } from '#app/common/data/owner.ts'
 import { numberingOf } from '#model/numbers.ts'
 import { lateSaveKeys, CORRECTS_KEY, NOT_STORED, RECORD_KEY } from '#model/request.ts'
@@ -26,7 +26,7 @@ import { reload } from './reload.ts'
 
 const SAVE_AGAIN_AFTER = 2000
 
-/** Returns the record once all is stored, or else nothing. With `callerLeads` the caller leads the user on. */
+/** Returns the record once all is stored, or else nothing. With `callerLeads` the caller says what comes next. */
 export async function saveRecord(
   editor: Editor,
   callerLeads: unknown,

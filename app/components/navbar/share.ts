@@ -1,4 +1,7 @@
-/** The user shares records: for a week, all who get the poster can open them by its link. Shared sums stay the same. */
+/**
+ * The user shares records: for a week, all who get the poster can open them by its link.
+ * The link shows sums, such as debts, as they were when he shared them.
+ */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

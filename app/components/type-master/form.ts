@@ -5,7 +5,7 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
 import type { WaitingForm } from './page-answer.ts'
 
-/** The parts of type-master.vue that its operations use. On a sheet, pickers.ts gets a few from value-bar.vue. */
+/** The parts of `type-master.vue` that its operations use. On a sheet, `pickers.ts` gets some from `value-bar.vue`. */
 export interface Form extends WaitingForm {
   fa: PageData
   myCol: Doc

@@ -54,7 +54,10 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
   form.candidates[id] = [...new Set([...offered, ...rows.map((row) => row[field])].filter(isSet))]
 }
 
-/** The first fields offer other records' values. A line's new article gives way to an equal one that is stored. */
+/**
+ * Offers the values of stored records in the form's first fields.
+ * If the user adds an article that is stored already, the form goes on with the stored one.
+ */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {
   const firstColumns = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
   if (rows.length) for (const column of firstColumns) if (!column.hidden) offer(form, column, rows, column.id, page > 1)

@@ -1,4 +1,4 @@
-/** An event brings a form, for example, what the user has picked or entered on another page. */
+/** A form opens another page, where the user picks or enters something. The form gets his answer by an event. */
 import { watch } from 'vue'
 import type { Life } from '#app/kit/life.ts'
 import { depth, pageStack } from '#app/kit/stack.ts'
