@@ -27,7 +27,7 @@ test('phones get the files of an earlier build for a month after a server last r
   expect(readFileSync(join(kept, 'app-2.js'), 'utf8')).toBe('app-2.js')
 })
 
-test('a server goes on when the folder is missing at the hour at which it is tidied', () => {
+test('a server goes on running if the folder with earlier builds is missing when it is to be tidied', () => {
   vi.useFakeTimers()
   const errorLog = vi.spyOn(console, 'error').mockImplementation(() => {})
   const [built, data] = [mkdtempSync(join(folder, 'built-')), mkdtempSync(join(folder, 'data-'))]

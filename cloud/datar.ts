@@ -35,7 +35,10 @@ export function datarOf({ tbname, ...body }: Record<string, any>): Datar {
   }
 }
 
-/** Changes and deletions check no rights on other tables: the number of changed records would tell about these. */
+/**
+ * Refuses a change or deletion whose filter looks into another table. The user's rights on that table are not checked
+ * here, and the number of changed records would tell him what it holds.
+ */
 export function refuseConditionsOnOtherTables({ matchObj }: Datar) {
   if (JSON.stringify(matchObj).includes('"$refersTo"')) throw new Refusal('未知的查询条件 $refersTo', 400)
 }

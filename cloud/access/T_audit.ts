@@ -4,9 +4,10 @@ import { isId } from '#model/rights.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { either, member, policy, position, type Rule } from './rules/policy.ts'
 
-/** The fields in which a superior answers a request: "0" is no answer yet. `$push` could write into any of them. */
+/** A superior answers a request in these fields. `$push` is one of them, since it could write into all the others. */
 const ANSWER = ['audit', 'cause', 'startDate', 'staff', '$push']
 
+/** In a request that waits for its answer these fields are empty or "0". */
 const isAnswered = (record: Doc) => ANSWER.some((field) => record[field] && record[field] !== '0')
 
 /** Every member of the company may ask for approval of a record that he has entered himself, and ask again. */
@@ -16,7 +17,7 @@ const forOwnRecord: Rule = async (me, ask) => {
   const company = await member(me, ask)
   if (!company || isAnswered(record) || !isId(productId) || !placeOf(String(tbname))) return false
   const own = await findOne(ask.db, String(tbname).trim(), { _id: productId, uid: me.uid })
-  // with this filter a user can't move a request that was approved to another record
+  // `productId` must stay the same: a user can't turn an approved request into one for another record
   return !!own && { ...(company as object), uid: me.uid, productId }
 }
 

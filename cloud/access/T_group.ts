@@ -33,7 +33,7 @@ export default policy({
       : { rows: {}, shows: (field) => SHOWN_OF_OTHERS.has(field) }
   },
   add: everybody,
-  // `gid` can't decide: it names the company where the founder worked when he founded this one
+  // the usual rule goes by `gid`, but a company's `gid` is the firm where its founder worked when he founded it
   edit: (me) =>
     among([...me.companies].filter(([, one]) => one.worksThere && rightsOf(one, 'T_group').edit).map(([id]) => id)),
   remove: owner,

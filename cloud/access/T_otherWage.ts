@@ -8,5 +8,5 @@ const ownItems = namedByPosition(async ({ gid, wage_fid: sid }, db) =>
     : [],
 )
 
-/** Wage schemes are made of such items: a user who may look at the schemes also reads their items. */
+/** Wage schemes consist of the items in this table: a user who may look at the schemes also reads the items. */
 export default policy({ readsToo: either(ownItems, position(['T_wage'], 'look')) })

@@ -2,7 +2,7 @@ import { valuesOf } from './rules/own.ts'
 import { policy, type Rule } from './rules/policy.ts'
 import { membersOrOwner } from './rules/shared.ts'
 
-/** A print job may be a payslip: members list only their own. A print terminal reads a job by the id in its order. */
+/** Members list only their own print jobs: others may be payslips. A terminal reads any job whose id it was sent. */
 const ownOrNamed: Rule = async (me, ask) => {
   const jobs = await membersOrOwner(me, ask)
   const named = valuesOf(ask.match._id) ?? []

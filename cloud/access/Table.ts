@@ -1,2 +1,2 @@
-/** The columns of spreadsheet pages, as a company has arranged them, or a user for tables of his own. */
+/** How each company arranges the columns of its spreadsheet pages, and each user those of his personal tables. */
 export { keptByMembers as default } from './rules/shared.ts'

@@ -186,10 +186,10 @@ describe('rights by a position', () => {
   })
 
   test.each([
-    ['names it', { T_salary: {} }, 2],
-    ['names others', { T_structure: all }, 0],
+    ['names them', { T_salary: {} }, 2],
+    ['names other tables', { T_structure: all }, 0],
     ['has no rights yet', {}, 0],
-  ])('a worker sees pay runs only if his position names them: one that %s', async (name, rights, expected) => {
+  ])('a worker sees pay runs only if his position names them: his position %s', async (name, rights, expected) => {
     const who = await world.person(`paid ${name}`)
     await world.employ(boss, firm, who, rights)
     // the worker has made this pay run himself, when he had another position
@@ -302,7 +302,7 @@ describe('rights by a position', () => {
 })
 
 describe('ids of another company', () => {
-  /** For each table, the tables and fields that hold ids of its records; lines hold the id of their record in `sid`. */
+  /** For each table: the fields elsewhere that hold ids of its records, for example `sid` in the lines of a voucher. */
   const naming = new Map<string, [tbname: string, field: string][]>()
   const note = (named: string | undefined, tbname: string, field: string) => {
     if (named && requestTables.includes(named)) naming.set(named, [...(naming.get(named) ?? []), [tbname, field]])
@@ -428,7 +428,7 @@ describe('the fields that every record has', () => {
     expect(record).not.toHaveProperty('existCount')
   })
 
-  test('stock can be typed where the catalogue has the column', async () => {
+  test('a user can type the stock of goods into the catalogue, but not mark them as used', async () => {
     const { id } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, existCount: 7, used: 1 } })
     expect(await world.stored('T_Product', id!)).toMatchObject({ existCount: 7 })
     expect(await world.stored('T_Product', id!)).not.toHaveProperty('used')
@@ -457,7 +457,7 @@ describe('the fields that every record has', () => {
     await expect(boss.ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 1 } })).rejects.toThrow(message)
   })
 
-  test('a user who may see the goods finds lines by their name, and no user changes lines that way', async () => {
+  test('a user who may see the goods finds delivery lines by the name of the goods, but can’t change lines by such a filter', async () => {
     const { id: goods } = await boss.ask('T_Product', 'TianJia', { contentObj: { gid: firm, name: '暗号纸' } })
     const { id } = await boss.ask('T_outDetail', 'TianJia', { contentObj: { gid: firm, productId: goods } })
     const blind = await world.person('no catalogue')
@@ -469,7 +469,7 @@ describe('the fields that every record has', () => {
     await expect(change).rejects.toThrow('400')
   })
 
-  test('a user can’t set fields of the server by `$set` or `$push` either', async () => {
+  test('a user can’t write the fields that only the server sets, not even by `$set` or `$push`', async () => {
     const { id } = await boss.ask('T_friend', 'TianJia', { contentObj: {} })
     const change = (contentObj: object) => boss.ask('T_friend', 'XiuGai', { matchObj: { _id: id }, contentObj })
     await expect(change({ $set: { uid: 'x' } })).rejects.toThrow('400')
@@ -623,7 +623,7 @@ describe('accounts', () => {
       expect(JSON.stringify(data![0]!.user)).not.toContain(gone)
     })
 
-    test('a user reads the whole number of a person who follows him, also where he had noted a part', async () => {
+    test('a user reads the whole number of a person who follows him, also in his list of friends, where only a part is stored', async () => {
       const [friend, { ask, uid }] = [await world.person('新友'), await world.person('旧友')]
       const telphone = '13200000003'
       await update(world.db, 'uni-id-users', { _id: friend.uid }, { telphone })
@@ -637,7 +637,7 @@ describe('accounts', () => {
       })
       const { id: gid } = await ask('T_group', 'TianJia', { contentObj: { groupname: '陷阱' } })
       await ask('T_staff', 'TianJia', { contentObj: { gid, name_fid: friend.uid, state: '1' } })
-      // the number stays hidden while the other user has only noted that he is followed
+      // the other user has noted that he is followed: his number stays hidden until he follows back
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 2 } })
       expect(await read()).toEqual(['132****0003', '132****0003'])
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
@@ -795,7 +795,7 @@ test('a record so long that colleagues could not load their lists is refused', a
 test('a request that adds or deletes too many records at once is refused', async () => {
   const contentObj = Array(20_001).fill({})
   await expect(boss.ask('T_friend', 'TianJia', { contentObj })).rejects.toThrow('413')
-  // the server looks up the voucher of each line by itself
+  // the server looks up the vouchers of new lines one by one, which would take too long for so many
   const lines = Array.from({ length: 20_000 }, (_, at) => ({ gid: firm, sid: `voucher ${at}` }))
   vi.stubEnv('QUERY_PATIENCE', '1')
   if (world.db.concurrency === 1)
@@ -839,7 +839,7 @@ test('a user asks for approval of his own record only, and others give it', asyn
   await expect(boss.ask('T_audit', 'TianJia', asked(own, 'T_nothing'))).rejects.toThrow('没有数据表')
 })
 
-test('a member finds his own print jobs in a list, and another’s by the id that he was told', async () => {
+test('a member lists only his own print jobs, and finds another member’s job by its id', async () => {
   const who = await world.person('printer')
   await world.employ(boss, firm, who)
   const { id } = await boss.ask('T_print', 'TianJia', { contentObj: { gid: firm, printContent: '工资' } })

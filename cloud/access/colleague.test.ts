@@ -1,4 +1,4 @@
-/** A worker may ask for leave, and no more: whatever he asks, his colleagues' papers and pay stay closed. */
+/** A worker who may only enter requests for leave finds no way to read his colleagues' papers and pay. */
 import { beforeAll, describe, expect, test } from 'vitest'
 import { allColumns, places, placesOf } from '#app/tables.ts'
 import { monthOf } from '#model/attendance.ts'
@@ -146,7 +146,7 @@ test('no link, form or function tells a worker what he may not see', async () =>
   expect(secrets.filter(({ value }) => text.includes(String(value)))).toEqual([])
 })
 
-test('a position opens the closed fields of the tables that it names, and those that this work needs', async () => {
+test('a worker sees the closed fields of the tables that his position names, and of other tables only what he needs for them', async () => {
   const tables = new Set(secrets.map(({ tbname }) => tbname))
   const opened: Record<string, string[]> = {}
   for (const right of new Set(places.filter(({ data }) => isInMatrix(data)).map(({ data }) => data.tbname.trim()))) {
@@ -223,7 +223,7 @@ test('a worker who guesses a secret does not learn whether he is right', async (
   expect(leaks).toEqual([])
 })
 
-test('a worker does not read a colleague’s pay, also where a save has stored it in a field without a column', async () => {
+test('a worker does not read a colleague’s pay, not even if a save has stored it in a field without a column', async () => {
   const office = new Office(world, boss, firm)
   const line = { productId: '', name: '折盒', quantity: 1, unit: '张', unitPrice: 7654.5, amount: 7654.5 }
   await office.save('T_work', office.new({ supplier: '罗', supplier_fid: 'somebody', type: '自定义', detail: [line] }))
@@ -296,7 +296,7 @@ describe('closed fields', () => {
     for (const field of ['selfCertify', 'sourceId']) expect(await read(cashier, tbname, field)).toEqual([])
   })
 
-  test('a user who keeps the positions reads the names of wage schemes, and nothing else of them', async () => {
+  test('a user who may edit positions reads the names of wage schemes, and nothing else of them', async () => {
     const scheme = { gid: firm, uid: boss.uid, name: '计时', salary: 6000, remark: '6000' }
     const [_id] = (await insert(world.db, 'T_wage', [scheme])).ids
     const keeper = await world.person('keeper')

@@ -28,7 +28,10 @@ export function policyOf(tbname: string): Policy {
   return policy
 }
 
-/** Tells which records and fields the caller sees in each table. Look-ups for signing in are counted by `network`. */
+/**
+ * Tells which records and fields the caller sees in each table. `network` is where his request comes from: visitors who
+ * sign in may look up accounts, but only so often from one network.
+ */
 export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, network = ''): ViewOf {
   return async (tbname): Promise<View> => {
     const policy = policyOf(tbname)

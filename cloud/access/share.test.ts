@@ -84,7 +84,7 @@ describe('a share link', () => {
     await stranger.ask('T_address', 'TianJia', { contentObj: { name: '家' } })
     expect(idsIn(await visit(link, 'T_outProduct', {}, stranger.token))).toEqual(['shared'])
     expect(await visit(link, 'T_address', {}, stranger.token)).toHaveLength(1)
-    // a user who sees a record by a link only may not pass it on
+    // a user who sees a record only by a link can't share it himself
     const headers = { 'x-share': link, authorization: `Bearer ${stranger.token}` }
     const contentObj = { tbname: 'T_outProduct', dataIds: ['shared'], gid: firm }
     const payload = { tbname: 'T_share', M_action: 'TianJia', contentObj }
@@ -139,7 +139,7 @@ describe('a share link', () => {
   })
 })
 
-/** Whether strangers may not see this column: prices paid, wages, numbers of papers and accounts. */
+/** Whether this column must be hidden from strangers: it has prices paid, wages, or numbers of papers and accounts. */
 const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
   /采购价|进价|成本|薪|工资|工价|应发|身份|账号|密码|令牌/.test(title) ||
   (/待遇|工资|结算|记工/.test(tb_options!.tbname) &&
@@ -158,7 +158,7 @@ test('no link tells what was paid for goods, what work is paid, or a number of p
     tables
       .filter(({ data }) => data.tbname.trim() === tbname)
       .flatMap(({ data }) => data.tb_options!.columns.map((column) => ({ column, isSecret: isSecret(data, column) })))
-  // all records have the id `one` and refer to it, so that any link could lead to all. Pay lines have a `basis`
+  // all records have the id `one` and refer to it, so that any link could lead to all. `basis` holds a salary
   const ties = { basis: { salary: 9000 }, _id: 'one', sid: 'one', productId: 'one', gid: firm, uid: boss.uid }
   for (const tbname of names) {
     const fields = columnsOf(tbname).map(({ column }) => [column.id, `${column.id} of it`])

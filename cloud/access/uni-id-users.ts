@@ -74,7 +74,7 @@ function rowsFor({ match, isJoined }: Ask) {
     : { rows: OPEN_ACCOUNTS, hiddenFields: [] }
 }
 
-/** The user sees whole numbers of people who follow him, not of his staff: a founder can put anybody on it. */
+/** The user sees the whole numbers of people who follow him. His staff doesn't count: a founder can enter anybody. */
 async function accountsWithWholeNumbers(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
   // lists hide some digits of a number: without a limit a user could find them by trying out all

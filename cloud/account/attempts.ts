@@ -12,7 +12,7 @@ interface Limit {
   maxSeconds: number
 }
 
-/** A time more than a day ahead counts as another day, too: the server's clock may have been wrong. */
+/** Tries count for a day. A date more than a day ahead comes from a clock that was wrong: those tries don't count. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
 /** Called before each try: requests at the same time all count. Returns the seconds that the user has to wait. */
@@ -38,7 +38,10 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   })
 }
 
-/** Takes back one try from all counts, or all tries that are counted by the key `andFailuresIn`. */
+/**
+ * Takes one try back from each of the `shared` counts. If `andFailuresIn` names the count of the user's own tries, all
+ * of these are taken back, from his own count and from the shared ones.
+ */
 export async function takeBackTry(
   db: Database,
   shared: string[],

@@ -51,7 +51,7 @@ export async function accountOf(db: Database, token: string): Promise<Doc | unde
   const account = uid ? await findOne(db, ACCOUNTS, { _id: uid }) : undefined
   const hash = hashOf(token)
   const session = sessionsOf(account).find((one) => one.hash === hash)
-  // a sign-in is prolonged at most once a day; while the database can store nothing, users can still read
+  // a sign-in is prolonged once a day at most. If the database can't store that, the user stays signed in all the same
   if (session && session.end < now() + VALID_FOR - DAY) await prolong(db, uid, hash).catch(() => {})
   return session && account
 }
@@ -66,7 +66,7 @@ const prolong = (db: Database, uid: string, hash: string) =>
 
 const TICKET_VALID_FOR = 60_000
 
-/** A phone opens the message socket with a ticket, within a minute. Logs may show it: it does not reveal the token. */
+/** For a minute a phone can open the message socket with this ticket. Logs may show it: it does not reveal the token. */
 export function ticketFor(token: string): string {
   const [uid, end] = [uidOf(token), now() + TICKET_VALID_FOR]
   return `${uid}.${end}.${sign(uid, end, hashOf(token))}`

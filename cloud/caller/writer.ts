@@ -1,4 +1,4 @@
-/** A write of a request, and the way in which a table adds work of its own to it. */
+/** The write that a request asks for, and the functions by which some tables add work of their own to it. */
 import type { Datar, Filter, ZsgcData } from '#model/request.ts'
 import type { Caller } from './caller.ts'
 import type { Settings } from '#cloud/settings.ts'

@@ -4,7 +4,7 @@ import { CHATS, GONE, writeNotice } from '#model/socket.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
-/** Other changes of the user's chats wait until this one is stored. Returns a time that is later than theirs. */
+/** Other changes of the user's chats wait until this one is stored. Returns its time, later than all earlier ones. */
 export async function lockChats(tx: Database, uid: string): Promise<number> {
   const [{ at }] = await tx.query<{ at: number }>(sql`
     insert into chat_turns (uid, at) values (${uid}::text, ${now()}::numeric)
@@ -17,7 +17,7 @@ export const notifyDevices = (db: Database, uid: string, at: number) => sendNoti
 
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
-/** If the user deletes more friends or messages at once, his devices lose the others when they next load his chats. */
+/** The user's devices hear at once of this many deletions. They notice the rest when they next load his chats. */
 const MOST_NOTICES = 10
 
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {

@@ -97,7 +97,7 @@ test('messages that arrive while a user reads a chat stay unread', async () => {
   expect(await read(2)).toMatchObject({ updated: 1 })
 })
 
-test('a message of any kind arrives as what it was', async () => {
+test('a message of any kind, such as a picture, arrives as the same kind', async () => {
   const [anna, ben] = await twoFriends()
   const types = Object.keys(kinds).map(Number)
   for (const contentType of types) await say(anna, ben, '/files/a', undefined, { contentType })
@@ -130,7 +130,7 @@ test('a device that has missed changes in many chats is told to load them all', 
   expect(await receive(anna, at)).toMatchObject({ isTooMuch: true, friends: [] })
 })
 
-test('a person who writes first comes into the list as a stranger, and stays one friend when he is followed', async () => {
+test('a person who writes first comes into the list as a stranger, and is not listed twice when the user follows him', async () => {
   const [anna, ben] = [await world.person('anna'), await world.person('ben')]
   await follow(ben, anna)
   // ben's own number of unread messages must not come into anna's list

@@ -59,7 +59,10 @@ async function storeFriends(
   return ids
 }
 
-/** Renames or blocks a friend, or empties the chat log. A log with messages is not stored: it may be outdated. */
+/**
+ * Renames or blocks a friend, or empties the chat log. Phones may also send the log with its messages: these are not
+ * stored, since they may be outdated.
+ */
 export const changeFriends: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { nickname_fid: _stays, $push, ...content } = (datar.contentObj ?? {}) as Doc

@@ -8,11 +8,14 @@ import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 const NEWEST = 10
 const LONGEST = 20_000
 
-/** Returns the fields of a table that are endless lists, as chat logs, each with the table that has its items. */
+/** Returns the fields of a table that are endless lists, such as chat logs, each with the table that has its items. */
 export const endlessFields = (tbname: string): [field: string, items: string][] =>
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
-/** Puts the newest items into records, but only the user's own: `projectObj` can put another record's id into `_id`. */
+/**
+ * Puts the newest items into each record, but only items of this user: with `projectObj` a request can bring the id of
+ * another user's record into `_id`.
+ */
 export async function withNewestItems(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
   for (const [field, items] of endlessFields(tbname)) {
     const records = (answer.data ?? []).filter((record) => record._id && field in record)

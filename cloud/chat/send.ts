@@ -60,7 +60,7 @@ export const waitingFor = (uid: string) => sql`
 /** Messages of one sender that no phone of the receiver has fetched yet: he must not find a million from a stranger. */
 const MOST_WAITING = 1000
 
-/** Counts only among the newest messages: a million from other people may be waiting, too. */
+/** Looks only at the newest messages: a million from other people may be waiting, too, and take long to count. */
 async function hasTooManyUnread(tx: Database, sender: string, receiver: string): Promise<boolean> {
   const [{ count }] = await tx.query<{ count: number }>(sql`
     select count(*) filter (where sender = ${sender}::text) as count

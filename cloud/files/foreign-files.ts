@@ -1,4 +1,4 @@
-/** Drops files on other servers before a record is stored: their owners would learn who looks at them, and when. */
+/** Removes addresses of files on other servers from a record: those servers would learn who looks at it, and when. */
 import { isOwnAddress } from '#model/files.ts'
 import type { Doc } from '#model/request.ts'
 import type { Column } from '#model/table.ts'

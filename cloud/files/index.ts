@@ -14,7 +14,7 @@ import { headersOf } from './headers.ts'
 import { storeFile } from './store-file.ts'
 import { giveSpaceBack, takeSpace } from './space.ts'
 
-/** A weak phone may take an hour for a large file; one that sends next to nothing for a minute has gone. */
+/** On a weak line a large file may take an hour. A phone that sends next to nothing for a minute has lost its line. */
 const PACE = { every: 60_000, least: 10_000, longest: 3600_000 }
 
 /** Each file has a folder of its own, whose bytes count, too: a million empty files would fill a disk. */

@@ -38,7 +38,8 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         : writeAs({ db: withTimeLimit(countBytes ? withByteCount(tx, countBytes) : tx), me, datar, address, settings }),
     )
   const isDeletion = datar.M_action === 'ShanChu' && me.uid
-  // for a user who has written too much today every failed deletion counts
+  // after many failed deletions a user has to wait. Only those that have written much count, but for a user who has
+  // written too much today all of them do
   const leastBytes = isDeletion && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
   const data = await (isDeletion && (!leastBytes || voucherOf(datar.tbname))
     ? countingFailures(db, me.uid, leastBytes, write)

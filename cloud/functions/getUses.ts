@@ -16,7 +16,8 @@ export default async function getUses(call: Call) {
   refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // the trial deletion counts as a write: a user who may write no more today reads that when he really deletes
+  // the trial deletion counts as a write. For a user who may write no more today it is left out: he reads only when he
+  // really deletes a record why it must stay
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) =>
       tryOut({ ...write, db: withTimeLimit(tx), isTrialDeletion: true }),
@@ -24,7 +25,7 @@ export default async function getUses(call: Call) {
   return { uses }
 }
 
-/** Nothing refers to a user's own records, except to his companies. A voucher's `used` tells if others refer to it. */
+/** Of a user's personal records only his companies can be in use. For vouchers the field `used` tells it already. */
 function mayBeUsed(tbname: string) {
   const { mainID, rowsOf } = placeOf(tbname)?.data ?? { mainID: 'uid' }
   return (mainID !== 'uid' || rowsOf === 'companies') && !voucherOf(tbname)

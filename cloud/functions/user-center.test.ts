@@ -6,7 +6,7 @@ import { CODE_COUNTS } from '#cloud/account/code.ts'
 import { find, insert, remove } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 
-/** Not imported: apps that are already installed on phones know these numbers. */
+/** Written out here and not imported, since they must never change: apps that are installed on phones know them. */
 const [SIGNED_IN, REFUSED, WRONG_CODE, CAN_BE_RESTORED] = [0, 1, 2, 3]
 
 let world: Awaited<ReturnType<typeof testServer>>
@@ -96,7 +96,7 @@ test('a stranger who tries many codes, each for another number, has to wait', as
   expect(replies.map(({ msg }) => msg)).toContainEqual(expect.stringMatching('秒后再试'))
 })
 
-test('however many register from one network in one morning, a code that was used counts no more', async () => {
+test('many users can register from one network in one morning: a code no longer counts once it was used', async () => {
   const network = '10.5.0.1'
   await insert(world.db, ATTEMPTS, [{ _id: `code ${network}`, count: 49, since: now(), until: 0 }])
   for (const username of ['13200001001', '13200001002', '13200001003']) {
@@ -125,7 +125,7 @@ test('after some five hundred unused codes, the server sends only one each half 
   await remove(world.db, ATTEMPTS, { _id: 'codes' })
 })
 
-test('a code that the text message service did not take leaves the old one valid', async () => {
+test('if the text message service does not take a new code, the old one stays valid', async () => {
   const mobile = '13100000021'
   const earlier = await codeFor(mobile)
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -270,7 +270,7 @@ describe('signing in', () => {
     expect(await login('13100000098', 'wrong!', '2001:db8:1:3::1')).toMatchObject({ msg: '手机号或密码错误' })
   })
 
-  test('many guesses at once get no further than one after the other', async () => {
+  test('a stranger gets no more guesses at a password by sending them all at once', async () => {
     const replies = await Promise.all(
       Array.from({ length: 20 }, (_, at) => login('13100000099', `guess${at}`, '10.0.0.3')),
     )
@@ -283,7 +283,7 @@ describe('signing in', () => {
   )
 })
 
-test('a new password takes the code of the account’s own number, and ends all sign-ins', async () => {
+test('a new password needs a code that was sent to the account’s own number, and ends all sign-ins', async () => {
   const mobile = '13100000007'
   const { token, userInfo } = await register(mobile)
   const foreign = await codeFor('13100000008')
@@ -400,7 +400,7 @@ describe('a number with a closed account and a new one', () => {
     const { token } = await login(mobile, 'six666')
     expect(await change(old.userInfo._id, closing, token)).toMatchObject({ status: 200 })
     expect(await closedAccounts()).toMatchObject([{ _id: old.userInfo._id }])
-    // an account with a job in a company counts like one that has founded a company
+    // if none of the accounts has founded a company, the user gets back the one with a job
     const [another] = (await insert(world.db, 'uni-id-users', [{ ...closing, writeOff_date: now() - 1000 }])).ids
     await remove(world.db, 'T_group', { uid: old.userInfo._id })
     await insert(world.db, 'T_staff', [{ name_fid: another, gid: 'firm', state: '1' }])

@@ -7,7 +7,10 @@ import type { Caller, Membership } from '#cloud/caller/caller.ts'
 import { companiesWhere, either, nobody, filterOf, type Ask, type Policy } from './policy.ts'
 import { decidingTables } from './usual.ts'
 
-/** Founders see closed fields, and staff whose position names this table or one that needs them. All see their own. */
+/**
+ * Founders see all closed fields. Their staff see them if the position names this table, or another table whose work
+ * needs them. On records about himself everybody sees them.
+ */
 export async function hiddenFieldsFor(
   tbname: string,
   { readsToo = nobody }: Policy,

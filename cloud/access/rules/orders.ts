@@ -1,4 +1,4 @@
-/** A print order is for a terminal of the sender's own company, whether it comes by the socket or as a message. */
+/** Users send print orders only to terminals of their own company, whether by the socket or as a message. */
 import type { Doc } from '#model/request.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
@@ -18,7 +18,7 @@ export async function mayPrint(db: Database, me: Caller, { jobId, ...terminal }:
   return !!(await findOne(db, 'T_online', { gid, ...terminal, uid: terminal.userID }))
 }
 
-/** The order in a stored message, where the terminal finds it. Its text begins with the print job's id and a €. */
+/** Reads the print order from a stored message, whose text begins with the print job's id and a €. */
 export const printOrderIn = ({ content, receiptUsid, receipName, receipTerminal }: Doc): Order => ({
   jobId: String(content).split('€')[0],
   userID: receiptUsid,

@@ -35,7 +35,7 @@ export interface Policy {
   remove: Rule
   /** The records that visitors may read, who are not signed in. */
   visitors: Rule
-  /** Records that the caller reads besides, mostly about himself, including fields that are hidden from colleagues. */
+  /** More records that the caller reads, mostly about himself, with the fields that are hidden from colleagues. */
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>
@@ -54,7 +54,7 @@ export const everybody: Rule = () => true
 export const owner: Rule = (me) => ({ uid: me.uid })
 export const administrator: Rule = (me) => me.isAdministrator
 
-/** The records of the caller's companies that `fits` accepts, or only of the one that his request names. */
+/** The records of the caller's companies that `fits` accepts. If the request names a company, only that one counts. */
 export const companiesWhere =
   (fits: (member: Membership) => boolean): Rule =>
   (me, { gid }) => {
@@ -78,7 +78,10 @@ export const among = (ids: unknown[], field = '_id'): Answer => {
   return known.length > 0 && { [field]: { $in: known } }
 }
 
-/** Records that the caller's positions name in their own company: a founder could enter ids of other firms. */
+/**
+ * The records whose ids stand in the caller's positions. They must belong to the company of the position: its founder
+ * could enter ids of other companies' records.
+ */
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
   async ({ positions }, { db }) => {

@@ -68,7 +68,7 @@ function byPosition(tbname: string): Partial<Policy> {
   }
 }
 
-/** Positions name no line tables: lines go with the records that they belong to. */
+/** Positions name no line tables: the rights on lines are those on the records that the lines belong to. */
 export function decidingTables(tbname: string): string[] {
   const named = placesOf(tbname).flatMap((place) => ownerOfLines(place)?.data.tbname.trim() || [])
   return named.length ? [...new Set(named)] : [tbname]
@@ -93,7 +93,7 @@ const addTo =
     return position(tbnames, 'add')(me, ask)
   }
 
-/** A worker who may not look at customers, for example, still sees those that he has entered. Pay runs stay closed. */
+/** A worker who may not look at customers, for example, still sees those that he has entered. */
 const ownRows =
   (tbnames: string[]): Rule =>
   async (me, ask) => {
