@@ -40,7 +40,7 @@ async function toDelete(list: List, row: Doc): Promise<boolean> {
   if (!row._id) return false
   if (Number(row.used)) return refuse(IN_USE)
   const place = list.tbData.findIndex((one) => one._id === row._id)
-  // the server deletes a voucher with its lines, and takes back what they have moved, in one step
+  // the server deletes the record with its lines, and corrects stock and balances, in one step
   const isDeleted = list.fa.detail?.tbname ? await setSave(list.fa, row, 'delete') : await erase(list.fa, row._id)
   if (!isDeleted) return false
   list.$emit('mainEvent', [place, 'delete', deepCopy(row), ''])

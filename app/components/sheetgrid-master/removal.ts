@@ -100,7 +100,7 @@ async function remove(sheet: Sheet, record: Doc): Promise<boolean> {
     toast('不能删除已经被使用的记录，')
     return false
   }
-  // the server deletes the record and takes back what its lines have moved, in one step
+  // the server deletes the record with its lines, and corrects stock and balances, in one step
   if (hasLines(sheet)) return Boolean(await setSave(sheet.fa, { ...record }, 'delete').catch(() => undefined))
   return erase(sheet.fa, record._id).catch(() => false)
 }

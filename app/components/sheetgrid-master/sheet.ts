@@ -153,7 +153,7 @@ export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(()
 
 export const referenceOf = ({ id }: Column) => `${id}_fid`
 
-/** Writes the id of the record that a cell names into a column for such ids. The first id adds this column. */
+/** If a cell names a record, its id is written into a separate column. The sheet adds this column with the first id. */
 export function writeReference(
   sheet: Sheet,
   row: Cells,

@@ -110,7 +110,7 @@ async function addMissingRecord(sheet: Sheet, { row, x }: Place, text: string) {
   // the form for taking stock stays open after a save, and tells by this event what was saved
   const onMessage = (event: string, payload: unknown) => event === 'someEvent' && fillIn(payload)
   const answer = await answerFromPage(sheet, 'listEvent', () => navigateTo(url, onMessage))
-  // if the user comes back without saving, the answer is only the record of the form
+  // after a save the answer is an array; if the user comes back without saving, it is only what the form contained
   if (Array.isArray(answer)) fillIn(answer)
 }
 

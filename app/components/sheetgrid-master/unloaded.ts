@@ -28,7 +28,7 @@ export const isFullyLoaded = (sheet: Sheet) => !sheet.fa.optionid || (sheet.orde
 export const hasRowsBelow = (sheet: Sheet) =>
   !sheet.excelin && (sheet.searchResult ? sheet.searchResult.isLoad !== 'noMore' : !isFullyLoaded(sheet))
 
-/** The ids of the records that fit, newest first, each with one other field. */
+/** The ids of the records that meet the conditions, newest first. Each comes with its value of `field`. */
 const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]> =>
   rowsOf({
     tbname: sheet.fa.tbname,
