@@ -38,7 +38,7 @@ export function shortSounds(): Player {
   }
 }
 
-/** `over` is called when the voice message ends, is stopped or fails; `failed` follows if its file does not come. */
+/** `over` is called when the voice message ends, is stopped or fails. If its file does not load, `failed` follows. */
 export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
   let endVoiceMode = () => {}
@@ -100,5 +100,8 @@ export function backgroundPlayer({ ended, troubled }: Background): Player {
   }
 }
 
-/** Android silences a page in the background. So the phone itself repeats the track, once the app is in front. */
+/**
+ * Android silences a page in the background, so the phone itself repeats the track. The phone can start it only while
+ * the app is in front.
+ */
 const repeatOnPhone = (address: string) => void askPhone('Phone', 'playOn', { address }).catch(console.warn)

@@ -81,7 +81,7 @@ test('a user who has waited long goes on with something else, and the same work 
   expect(closeToast).toHaveBeenCalledOnce()
 })
 
-test('after work within other work the outer sign comes back, and a user who goes on waits for neither', async () => {
+test('when inner work ends, the sign of the outer work comes back; a user who taps it away waits for neither', async () => {
   const onLeave = vi.fn()
   const save = begin('正在更新...', onLeave)
   const lines = begin('正在计算...')
@@ -111,7 +111,7 @@ test('the sign makes room for a question, and comes back after it while the work
   vi.unstubAllGlobals()
 })
 
-test('a quick answer shows no sign, and a user who stops waiting for a slow one is told nothing of it', async () => {
+test('a quick answer shows no waiting sign; a user who stops waiting for a slow answer does not get it', async () => {
   expect(await waitBriefly(Promise.resolve(1))).toBe(1)
   await wait(1000)
   expect(showLoadingToast).not.toHaveBeenCalled()

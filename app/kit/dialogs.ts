@@ -63,13 +63,13 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** Given if the user deletes something for good: the button is red. A text says what, below the question. */
+  /** Set if the user would delete something for good: the button is then red. A text names what, below the question. */
   loses?: string | true
 }
 
 let lastAnswer: Promise<unknown> = Promise.resolve()
 
-/** Asks the user, after any earlier question. True or false by the button that he taps, undefined if he goes back. */
+/** Asks the user, once he has answered earlier questions. Returns true or false, and undefined if he goes back. */
 export function modal(question: Question): Promise<boolean | undefined> {
   const answer = lastAnswer.then(() => ask(question))
   lastAnswer = answer

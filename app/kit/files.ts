@@ -88,7 +88,10 @@ export async function saveFile(file: Blob, folders: string[], name: string): Pro
   return async () => {}
 }
 
-/** Saves a picture in the album, or in a browser's downloads. False if the user closes the sheet of iOS for it. */
+/**
+ * Saves a picture in the album, or in a browser's downloads. On iOS the user saves it from the sharing sheet: if he
+ * closes the sheet, this returns false.
+ */
 export async function savePicture(picture: File): Promise<boolean> {
   if (system) return (await import('./phone-files.ts')).savePicture(picture)
   saveByBrowser(picture, picture.name)

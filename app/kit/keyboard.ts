@@ -17,7 +17,7 @@ export function supportKeyboard() {
     event.stopPropagation()
   }
   for (const stage of ['keydown', 'keypress', 'keyup'] as const) addEventListener(stage, keepKeyInPopup, true)
-  // the spreadsheet (`sheetgrid-master`) lets few keys through: the app hears them first
+  // the spreadsheet (`sheetgrid-master`) passes few keys on, so the app must hear them first
   addEventListener('keydown', beforeOthers, true)
   addEventListener('pointerdown', () => markKeyboardUse(false), true)
   addEventListener('keydown', (event) => {

@@ -65,7 +65,7 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
   },
 }
 
-/** When the user lifts his finger after a long press, the browser reports a tap on what is there by then. */
+/** Ignores the tap that the browser reports when the user lifts his finger after a long press. */
 function ignoreRelease(isLifted: boolean) {
   const ending = new AbortController()
   const options = { capture: true, signal: ending.signal }

@@ -1,4 +1,7 @@
-/** Opens and closes pages in step with the browser's history, in which each entry holds the depth of its page. */
+/**
+ * Opens and closes pages in step with the browser's history. Each entry of the history holds the depth of its page: how
+ * many pages lie below it.
+ */
 import { parseAddress, writeAddress } from './address.ts'
 import type { Address } from './address.ts'
 import { modal } from './dialogs.ts'
@@ -88,7 +91,10 @@ export const navigateBack = (count = 1) =>
     return true
   })
 
-/** The app leaves a saved form, for example, only when no page is loading: pages that the user asked for come first. */
+/**
+ * Does the work once no page is loading. For example, a form that closes after a save must not stop a page that the
+ * user has just asked for.
+ */
 export async function whenNothingLoads(work: () => unknown) {
   let last
   while (last !== queue) await (last = queue)

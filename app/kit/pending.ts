@@ -7,7 +7,7 @@ export class Pending {
 
   constructor(private readonly life: Life) {}
 
-  /** Runs the first work of a name after `ms`, with what the user has typed by then, and drops the calls in between. */
+  /** Runs the work after `ms`, with what the user has typed by then. Before that, calls with this name do nothing. */
   later(ms: number, work: () => unknown, name: string | symbol = Symbol('work')) {
     if (this.waiting.has(name)) return
     const start = () => {

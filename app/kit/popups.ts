@@ -49,7 +49,10 @@ export const allowPinches = () =>
     { capture: true, passive: true },
   )
 
-/** A closed popup returns the focus, but after a touch not to a text field: the phone's keyboard would open. */
+/**
+ * When a popup closes, the focus goes back to the element that had it before. After a touch a text field does not get
+ * it back, since the phone's keyboard would open.
+ */
 export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {
     const popup = (target as Element).closest?.('.van-popup')

@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import type { Component } from 'vue'
 
-/** Asks the user, such as “camera or album?”: shows a component over the page until it emits `answered`. */
+/** Asks the user a question, such as “camera or album?”. Its component lies over the page until it emits `answered`. */
 export async function showQuestion<Answer>(question: Component): Promise<Answer> {
   const place = document.body.appendChild(document.createElement('div'))
   let end = () => {}

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** Styles give lengths in `rpx`: 750 fill the screen. If it is wider than this, they fill a phone's width. */
+/** Styles give lengths in `rpx`. 750 fill the screen, but on a screen wider than this they are as wide as a phone. */
 const WIDE_SCREEN = 960
 const PHONE_WIDTH = 375
 
@@ -37,5 +37,5 @@ export function settingsFromServer(): Record<string, unknown> {
   return text ? JSON.parse(text) : {}
 }
 
-/** Lets `index.html` tell the user, and load the app again: the app itself may have no page to show. */
+/** Lets `index.html` tell the user that the app has not started, and load it again. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

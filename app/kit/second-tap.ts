@@ -13,13 +13,16 @@ const WATCH_FOR = 20_000
 /** A second tap must not press these. Buttons with `data-opens-page` may take it: they change nothing. */
 const decidingControls =
   '.van-popup, .van-button:not([data-opens-page]), [role=switch], [role=checkbox], [role=radio], [data-ignores-second-tap]'
-/** A second tap is ignored for a shorter time on the grey around a popup, on arrows that close a list, and on its rows. */
+/**
+ * The user recognises these quickly, so they ignore a second tap for a shorter time: the grey around a popup, the arrow
+ * that closes a list, and others such as the back arrow.
+ */
 const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-ignores-second-tap=briefly]'
 /** A tap on a part of one of these, or of a picker's wheel, means the whole. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** The thing that the user has tapped: an element, or a text that similar ones share, such as back arrows (`data-means`). */
+/** What the user has tapped: an element, or a text that similar elements share, as back arrows do by `data-means`. */
 type Thing = Element | string | null
 
 interface Tap {

@@ -129,7 +129,7 @@ export function closeTo(to: number): boolean {
   return true
 }
 
-/** The page on which the user has signed out goes on. All others hold his data, and are made anew when next seen. */
+/** After a sign-out the page in front stays. All others hold the old user's data, and are made anew when next seen. */
 export function renewPages() {
   const front = topPage()
   const renewPage = (page: Page): Page => {

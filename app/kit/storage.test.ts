@@ -7,7 +7,7 @@ function answer(result: unknown, event = 'onsuccess') {
   return request
 }
 
-/** The texts in the browser's database. It takes nothing more until the app has dropped a lost connection. */
+/** The texts in the browser's database. If its connection is lost, the app must close it before it can store more. */
 const databaseTexts = new Map<string, string>()
 let isConnectionLost = false
 const store = {
@@ -32,12 +32,12 @@ vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"', 
 let hearOfChange = (_: { key: string; newValue: string | null }) => {}
 vi.stubGlobal('addEventListener', (_: string, listener: typeof hearOfChange) => (hearOfChange = listener))
 
-test('an app starts with what is there, also when its browser cannot read the rest', async () => {
+test('the app starts with its small values, also when the browser cannot read the large ones', async () => {
   await openStorage()
   expect(getStorage('token')).toBe('me.1')
 })
 
-test('a long form is kept also when the phone has closed the database behind the app', async () => {
+test('a long form is kept also when the phone has closed the database while the app was open', async () => {
   isConnectionLost = true
   setStorage('draft', 'x'.repeat(60_000))
   await expect.poll(() => databaseTexts.has('draft')).toBe(true)

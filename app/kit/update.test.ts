@@ -5,7 +5,7 @@ import { installPackage } from './update.ts'
 vi.mock('./bridge.ts', () => ({ askPhone: vi.fn(() => new Promise(() => {})), onPhone: () => () => {} }))
 vi.mock('./files.ts', () => ({ fullAddress: (address: string) => address }))
 
-test('a download that the phone has no network for ends when its user stops it', async () => {
+test('a download ends when the user stops it, also while the phone has no network', async () => {
   const { done, stop } = installPackage('/files/office.apk', () => {})
   stop()
   await done

@@ -1,4 +1,7 @@
-/** The wheels of pickers turn only under a finger. Here a mouse turns them, too, and the user can type a date. */
+/**
+ * By themselves, the wheels of pickers turn only under a finger. This file lets the user also turn them by mouse, and
+ * type a date.
+ */
 import { toast } from './dialogs.ts'
 import { focusOn } from './popups.ts'
 
@@ -61,7 +64,10 @@ function dragWheel(event: PointerEvent) {
 
 let lastTyped = { wheel: undefined as Element | undefined, digits: '' }
 
-/** The user types 2026-6-5 8:30 or 202606050830. A sign, or a full number of digits, leads to the next wheel. */
+/**
+ * The user types 2026-6-5 8:30 or 202606050830. After a dash, for example, and after the last digit of a year, he goes
+ * on with the next wheel.
+ */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)
   const isDigit = /^\d$/.test(key)

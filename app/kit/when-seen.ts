@@ -1,7 +1,10 @@
 const SEEN_PART = 0.5
 const SEEN_AFTER = 8000
 
-/** Loads a chart, for example, once the user sees half of it, or any part for 8 s: half of a tall one may not fit. */
+/**
+ * Does work, such as loading a chart, once the user sees half of the element. Half of a tall element may not fit on the
+ * screen, so it is enough if he sees any part of it for 8 seconds.
+ */
 export function whenSeen(element: Element, work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => {

@@ -23,7 +23,8 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // if the user has chosen another company elsewhere, the page in front returns to its own once `da.groups` is loaded
+    // the user may have changed to another company on another page: when he comes back to this one, the app returns to
+    // the company whose records it shows
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),

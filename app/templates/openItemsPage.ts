@@ -20,7 +20,7 @@ export interface OpenItemsSettings {
   canShareSums?: boolean
 }
 
-/** The user settles ticked deliveries of one partner, or ticked sums of several, by receipts or payments. */
+/** The user ticks unpaid deliveries of a partner, or the sums of several, and settles them by receipts or payments. */
 export const openItemsPage = (table: TableData, { title, canShareSums = false }: OpenItemsSettings) =>
   choicePage(table, {
     title,

@@ -11,7 +11,7 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 export interface TableSettings {
   /** If true, an address with another user's id opens no sheet. Otherwise it shows the user his own rows. */
   ownIdOnly?: boolean
-  /** After each entry: the ratios of all shareholders follow their amounts, for example. */
+  /** Called after each entry. It works out, for example, the ratios of all shareholders from their amounts. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown
 }
 
