@@ -1,6 +1,6 @@
 /**
- * Saves a voucher with its lines, and moves stock, debts and balances. Each save locks its rows in the same order, so
- * that no two wait for each other: the voucher, its lines, what they name, the partner, the number.
+ * Saves a voucher with its lines, and moves stock, debts and balances. Each save locks first the voucher, then its
+ * lines, what they name, the partner, and the number. In another order two saves could wait for each other.
  */
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'

@@ -35,7 +35,10 @@ export interface Database {
 /** The records that a user may see or change. He can't search or sort by hidden fields: he could guess them. */
 export interface View {
   rows: Filter | false
-  /** Whether he sees the field that a path begins with. By default he sees all. Only `hiddenFields` hides `_id`. */
+  /**
+   * Whether he sees a field. By default he sees all. For a path such as `detail.amount` it gets only `detail`. It can't
+   * hide `_id`, but `hiddenFields` can.
+   */
   shows?: (field: string) => boolean
   hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */
@@ -61,7 +64,10 @@ export class Refusal extends Error {
   constructor(
     message: string,
     readonly status = 403,
-    /** Makes the text a question: a yes sends this list back. With `OVERTAKEN` the list has the id to load anew. */
+    /**
+     * Makes the text a question: if the user says yes, the form sends this list back. With the text `OVERTAKEN` the
+     * list has the id of the record that the form must load anew.
+     */
     readonly agree?: string[],
   ) {
     super(message)

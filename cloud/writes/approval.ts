@@ -45,7 +45,7 @@ export const reopenRequests: Writer = async (write, writeAsUsual) => {
   const ownRequests = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await writeAsUsual(write)
   const reopened = await reopen(write, datar.tbname, ownRequests)
-  // the form and the list of the user show whether the request is granted
+  // the answer tells the user's form and list that the request waits for an answer again
   return reopened && ownRequests.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 

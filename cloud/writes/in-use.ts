@@ -25,7 +25,10 @@ export async function usesOf(write: Write) {
   return runs ? [...uses, { title: payRunTable.title, count: runs }] : uses
 }
 
-/** Pieces can be entered and paid again once their piece work is deleted: the user reads how many pay runs paid it. */
+/**
+ * Once piece work is deleted, its pieces can be entered and paid again. So the user reads first how many pay runs have
+ * paid it.
+ */
 async function countPayRuns(write: Write) {
   const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })
   const months = new Map(work.map((one) => [`${one.gid} ${monthOf(toNumber(one.register_date)).start}`, one]))

@@ -59,7 +59,7 @@ export function refuseSignedOut({ uid }: Caller, datar: Datar) {
   if (!uid && !selfChecking.has(ownWriter(datar))) throw new Refusal('请先登陆!!!', 401)
 }
 
-/** Runs a write in its transaction. A table's own work lies around the guards that keep stocks and debts right. */
+/** Runs a write in its transaction. A table's own writer calls the guards, which keep stocks and debts right. */
 export async function writeAs(write: Write, own = differences): Promise<ZsgcData> {
   const { tbname, M_action } = write.datar
   const action = M_action as WriteAction

@@ -39,7 +39,7 @@ export const changeOnce: Writer = async (write, writeAsUsual) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await writeAsUsual(write)
-  // without a change the key must go: by it the user could ask about a record closed to him
+  // if nothing was changed, the key is deleted: with it the user could ask about a record that is closed to him
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

@@ -113,7 +113,7 @@ describe('users who may edit positions:', () => {
   test.each<[string, Doc, boolean]>([
     ['can’t add rights to his own, row by row', { [RIGHTS_CHANGES]: [rightsIn('T_salary')] }, false],
     ['can’t add rights to his own as a whole', { permission: [...keeping, rightsIn('T_staff', { add: true })] }, false],
-    ['can’t open the closed fields of staff to his own', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
+    ['can’t let his own see the closed fields of staff', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
     [
       'may add a table to his own that all staff can read anyway',
       { [RIGHTS_CHANGES]: [rightsIn('T_outProduct')] },

@@ -40,7 +40,7 @@ interface Entry {
 /** The user's staff records in companies that others have founded. The first one of each company decides. */
 function entriesOf({ db, me }: Write): Promise<Entry[]> {
   const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
-  // locks the records: the founder may be promoting the user
+  // locks the records, since the founder may be promoting the user at the same moment
   return db.query<Entry>(sql`
     select _id, gid, ref(doc -> 'position_fid') as position, coalesce(doc ->> 'state' in ('1', '2'), false) as "isEmployed"
     from "T_staff" where name_fid = ${me.uid}::text and gid = any(${employers}::text[]) order by ${decidingFirst} for update`)

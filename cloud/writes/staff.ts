@@ -9,7 +9,10 @@ import type { Writer } from '#cloud/caller/writer.ts'
 
 const TABLE = 'T_staff'
 
-/** A person keeps his punches when his number changes. If it were emptied, they would count for its next holder. */
+/**
+ * A person keeps his punches when his number changes. If he has punches, his number can't be emptied: they would count
+ * for the next person who gets it.
+ */
 export const keepPunches: Writer = async (write, writeAsUsual) => {
   const content = contentOf(write.datar.contentObj)
   if (!('jobNum' in content)) return writeAsUsual(write)

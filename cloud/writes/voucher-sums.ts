@@ -13,7 +13,7 @@ import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
 
-/** Because of a new save key, forms on which colleagues have opened the voucher load it anew before they save. */
+/** Gives a voucher a new save key: a colleague who has it open must load it anew before he can save it. */
 export const newSaveKey = () => ({ [SAVE_KEY]: newId() })
 
 const SUMS = ['amount', 'discount', 'dueAmount']
