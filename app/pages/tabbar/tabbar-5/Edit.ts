@@ -8,7 +8,7 @@ export default editPage(data, {
   save: 'checked',
   question: ProvePhone,
   start(fa) {
-    // these two accounts get their numbers from settings whenever the server starts, so a change would not last
+    // the administrator's and the trial account's phone numbers are settings: the server's next start undoes a change
     if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })

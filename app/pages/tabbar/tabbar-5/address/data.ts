@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, phone, sheet, shown, slot, withoutDefau
 import { placeholderMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Addresses that a user notes for himself, by the menu of his profile. Nothing else in the app uses them. */
+/** The user's own list of addresses, in the menu of his profile. Nothing else in the app uses them. */
 export default {
   tbname: 'T_address',
   mainID: 'uid',

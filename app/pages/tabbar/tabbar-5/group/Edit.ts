@@ -31,7 +31,7 @@ export default defineComponent({
     editEvent(event: MainEvent) {
       EditPage.methods!.editEvent.call(this, event)
       const [, kind] = event
-      // a user who had no company goes to work in the one that he has saved
+      // if the user had no company, the one that he has just saved becomes the active one
       if (kind === 'listEvent') void getGroupInfo().catch(() => {})
     },
   },

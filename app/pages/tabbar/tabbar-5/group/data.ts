@@ -13,7 +13,7 @@ import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The companies in which users work. Only the founder can change one: no page gives positions the right to it yet. */
+/** The companies in which users work. Only its founder can change a company: no page gives positions this right yet. */
 export default {
   tbname: 'T_group',
   mainID: 'uid',

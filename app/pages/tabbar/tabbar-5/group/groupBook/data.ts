@@ -24,7 +24,7 @@ export default {
   tbname: 'T_groupBook',
   keptInUse: '',
   describesPeople: true,
-  // an exported list has these, too, since colleagues use it to call, write to or pay the firm
+  // an exported list has these, too: colleagues use it to call, write to or pay customers and suppliers
   exportsToo: ['liaisons', 'birthday', 'email', 'otherAccount', 'payAccount'],
   tb_options: {
     tbname: '集团联系人',

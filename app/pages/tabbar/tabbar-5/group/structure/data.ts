@@ -12,7 +12,7 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The departments of a company, each but the topmost below another one. */
+/** The departments of a company. Each of them has a superior department, except the topmost. */
 export default {
   tbname: 'T_structure',
   tb_options: {

@@ -2,7 +2,7 @@ import { bookkeeping, checks, col, labelledSlot, locked, sheet, shown, slot } fr
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Loans for which workers ask the company. A pay run deducts no advance on wages itself: it only reminds the user. */
+/** Loans for which workers ask the company. A pay run does not deduct advances on wages: it only reminds the user. */
 export default {
   tbname: 'T_lendMoney',
   blocksCompanyDeletion: 'N笔借款',

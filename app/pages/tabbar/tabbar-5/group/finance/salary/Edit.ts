@@ -5,7 +5,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import data from './data.ts'
 import { lastMonth, monthOfRecord } from './pay-month.calc.ts'
 
-/** The form of a pay run. When the user has chosen any department, the server makes lines for the whole staff. */
+/** The form of a pay run. Whichever department the user chooses, the server makes lines for the whole staff. */
 export default editPage(data, {
   save: 'checked',
   newRecord: () => lastMonth(now(), '工资'),

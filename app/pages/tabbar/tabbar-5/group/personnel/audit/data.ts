@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, locked, sheet, slot, typedBefore } from
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** When a worker asks for leave or money (`productId` in `tbname`), the server adds a row for a superior's answer. */
+/** When a worker asks for leave or money, the server adds a row here, for a superior's answer. */
 export default {
   tbname: 'T_audit',
   cardNumBoxshow: true,
@@ -11,6 +11,7 @@ export default {
     tbname: '审核',
     ...sheet(),
     columns: [
+      // the worker's request, which is a record of the table `tbname`
       col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product', cardTbnameIn: 'tbname' }),
       col('tbname', '表名', 'text', { ...locked, namesTable: true, defaultVal: '支出' }),
       col('type', '表中文名', 'autocomplete', typedBefore()),

@@ -8,7 +8,8 @@ export default editPage(data, {
   question: positionWithoutRights,
   calculate(event, fa) {
     fillPersonSamples(event, fa)
-    // the server marks no worker as used yet: his number can still change, and his punches then get the new one
+    // The server marks no worker as used yet, so the user can always change the job number. The server then also
+    // changes it in the punches.
     const [, , record] = event ?? []
     if (record?.used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },

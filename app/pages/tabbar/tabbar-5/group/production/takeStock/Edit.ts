@@ -16,7 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      // with this event a sheet that opened the form fills in the new article's name
+      // if a sheet has opened this form, the event tells it the name of the new article
       this.$page.tellOpener('someEvent', event)
       const [, kind] = event
       const isSaved = kind === 'listEvent'

@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 import { timeOfDays, type Titles } from '#app/common/sheet/readSheet.ts'
 import { readNumber } from '#model/typed-number.ts'
 
-/** Headings for each field; the app's own files use the last one. */
+/** The headings that a file may have for each field. Files that the app has exported have the last one. */
 export const titles: Titles = {
   name: ['名称'],
   brand: ['描述'],
@@ -49,7 +49,7 @@ export function isGoodsList(rows: Doc[]) {
   return Boolean(first && cell(first, 'name') && (hasGoodsColumn || !unknownTitles(rows).length))
 }
 
-/** If the user has merged cells, only the first of their rows has the name. */
+/** Names are missing where the user has merged cells: only the first of these rows has one. */
 export const namelessWarning = (rows: Doc[]) =>
   warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
@@ -58,7 +58,7 @@ export const unreadStockWarning = (rows: Doc[]) =>
 
 function warningOf(rows: Doc[], what: string, isMeant: (row: Doc) => boolean) {
   const count = rows.filter(isMeant).length
-  // the first row of the sheet are the headings
+  // `rows` begins with the second row of the sheet
   return count ? `${count}行${what}，最先是第${rows.findIndex(isMeant) + 2}行` : ''
 }
 
@@ -108,7 +108,7 @@ function goodsOf(row: Doc, { now, uid, gid }: { now: number; uid: string; gid: s
   }
 }
 
-/** A date is a number of days, or a text in the app's files. */
+/** In a spreadsheet a date is a number of days, but in a file that the app has exported it is a text. */
 function dateOf(cell: unknown) {
   const date = isNumeric(cell) ? timeOfDays(Number(cell)) : timeOf(cell)
   return Number.isNaN(date) ? null : date

@@ -11,7 +11,7 @@ import {
 } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Piece work: its lines (`T_workDetail`) pay a worker, mostly for delivered goods that he has made (`T_outDetail`). */
+/** Piece work. Its lines pay a worker, mostly for goods that he has made and that have been delivered. */
 export default {
   findType: 'SeDetail', // stays, though no code reads it
   serialCodeInd: 3,

@@ -24,7 +24,7 @@ export default linePage(data, {
 async function payDays(line: Doc, loadingBasis: Doc | Promise<Doc | undefined>) {
   const basis = await loadingBasis
   if (!basis) return
-  // if the user restores the days of the pay run, its sums count again
+  // if the user types the number of days that the pay run had found, the line gets its sums back, too
   const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
   const { minimum, lead } = isAsInRun ? basis : proRata(line, basis)
   Object.assign(line, { minimum, lead })

@@ -15,7 +15,7 @@ export const titles: Titles = {
   machineNum: ['机器号', '设备号', '设备编号', '机号'],
 }
 
-/** Returns each punch once. `notOnStaff`: people whose staff record is missing, uncertain or without a job number. */
+/** Returns each punch once, and the people for whom it finds no staff record with a job number, or more than one. */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()
@@ -28,7 +28,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     if (!times.length || !(row.jobNum || name)) continue
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
-    // some machines number the workers themselves: the number of one may stand beside the name of another
+    // some machines have numbers of their own, so a worker's job number may stand beside the name of a colleague
     const isNameOfAnother = name !== person?.name && byName.has(name)
     if (!person?.jobNum || isNameOfAnother) {
       notOnStaff.add(`${row.jobNum ?? ''}${name}`)

@@ -1,7 +1,6 @@
 import { bookkeeping, col, labelledSlot, editable, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Days in a month: `bubbDays` with a punch, `validDays` with both punches of a shift, `goodDays` always on time. */
 export default {
   tbname: 'T_attendanceDetail',
   printColumns: ['name', 'lateMinute', 'earlyMinute', 'lackDuty', 'vacation', 'bubbDays', 'validDays', 'goodDays'],
@@ -17,9 +16,9 @@ export default {
       col('earlyMinute', '早退分钟', 'number'),
       col('lackDuty', '缺勤班数', 'number'),
       col('vacation', '公出班数', 'number'),
-      col('bubbDays', '冒泡天数', 'number'),
-      col('validDays', '达标天数', 'number'),
-      col('goodDays', '优秀天数', 'number'),
+      col('bubbDays', '冒泡天数', 'number'), // days with a punch
+      col('validDays', '达标天数', 'number'), // days with both punches of a shift
+      col('goodDays', '优秀天数', 'number'), // days on which the worker was always on time
       ...bookkeeping({ remark: editable, up_time: editable }),
     ],
     listMode: [
