@@ -68,7 +68,7 @@ function loadAndConnect(routes: ReturnType<typeof buildRoutes>) {
   da.policy = getStorage('policy') ?? da.policy
   // a request that fails with `false` has told the user why
   repeatUntilAnswered(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
-  // a silent track keeps the app connected in the background, for new messages, but not for visitors with a link
+  // a silent track keeps the app connected in the background, for new messages: visitors with a link get none
   later(5000, () => da.share || bgplay())
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(

@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** No faults, though the rules below find them: friends have two remarks, other tables fields without a column. */
+/** Right, though the rules below report them: friends have two remarks, other tables fields without a column. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,
@@ -24,7 +24,7 @@ const texts = (value: unknown): string[] =>
 
 /** Each rule finds what breaks it in the description of a table. */
 const faults: Record<string, (data: TableData) => unknown[]> = {
-  'two columns do not have the same id': (data) => repeated(idsOf(data)),
+  'no two columns have the same id': (data) => repeated(idsOf(data)),
 
   // the form would show a text field instead, and no error
   'each column has a type that exists': (data) =>
@@ -53,7 +53,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       [datar?.tbname, selTbname, cardTbname].map((name) => name !== undefined && !table(name) && `${id} ${name}`),
     ),
 
-  'a card’s table is named in a field that the record has': (data) =>
+  'if a field names the table of a card, the record has that field': (data) =>
     columnsOf(data).map(({ id, cardTbnameIn }) => cardTbnameIn && !idsOf(data).includes(cardTbnameIn) && id),
 
   'a picker takes columns that the other table has': (data) =>
@@ -61,7 +61,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       selColNames.map((name) => !idsOf(table(selTbname)).includes(name) && `${id} ${selTbname}.${name}`),
     ),
 
-  'a group starts with one of its choices': (data) =>
+  'a radio group starts with one of its choices': (data) =>
     columnsOf(data).map(
       ({ id, type, items, defaultVal }) =>
         type === 'radioGroup' &&
@@ -80,7 +80,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       .map((url) => !hasPage(url.slice(1).replace(/\?.*/, '')) && url),
   ],
 
-  'default rows fill columns, each with as many values': ({ defaultData = {}, ...data }) => {
+  'default rows name existing columns, and have a value in each': ({ defaultData = {}, ...data }) => {
     const lists = Object.entries(defaultData)
     const isWhole = (values: unknown[]) => values.length === lists[0]![1].length && !values.includes(undefined)
     return lists.flatMap(([id, values]) => [

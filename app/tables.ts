@@ -36,7 +36,7 @@ export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim(
 
 export const isFirstOfItsTable = (place: TablePlace) => place === placeOf(place.data.tbname)
 
-/** The fields that the pages of a table show. Visitors get no others, nor do most colleagues in records of people. */
+/** The fields that the pages of a table show. Visitors get only these, as do most colleagues in records of people. */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))

@@ -1,4 +1,4 @@
-/** Types of values that a user can try out in the settings of a column. Sheets find 编码(AA01) by its name. */
+/** Types of values that a user can try out in a column's settings. Sheets look for the name 编码(AA01): it must stay. */
 
 export interface ValueCheck {
   CnName: string

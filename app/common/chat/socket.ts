@@ -1,4 +1,4 @@
-/** By this connection the phone learns of new messages, which it then fetches, and tells a PC of new print orders. */
+/** By this connection the phone learns that there are new messages, and tells a PC of new print orders. */
 import { BEHIND_ADDRESS, BELOW_PORTS, CHATS, GONE, PING, MESSAGE_ARRIVED } from '#model/socket.ts'
 import { isBlocked } from '#model/chat.ts'
 import { now } from '#model/clock.ts'

@@ -53,7 +53,7 @@ const userState = () => ({
   friendList: '' as Doc[] | '',
   /** Messages that the server has not confirmed. Undefined until they are read from the phone. */
   unsent: undefined as Unsent[] | undefined,
-  /** Which changes of friends and chats this phone has, and what it is sending. Another user gets another object. */
+  /** Which changes of friends and chats this phone has, and what it sends. Another object here means another user. */
   friendNews: {
     /** The phone has all changes until this time. */
     since: 0,

@@ -26,7 +26,7 @@ const MOST_COLUMNS = 9
 
 const [PART, ROW, CELL] = ['#', '€', '￡']
 
-/** The signs between a job's parts, rows and cells must not stand in its values: these take their place. */
+/** The three signs above separate a job's parts, rows and cells. In the job's values other signs replace them. */
 const replacements: Record<string, string> = { [PART]: '＃', [ROW]: '欧元', [CELL]: '£' }
 
 const valueText = (text: string) => text.replace(/[#€￡]/g, (sign) => replacements[sign]!)

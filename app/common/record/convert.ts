@@ -77,6 +77,6 @@ function convert(line: Doc, fa: PageData) {
   if (!result) return toast(msg)
   if (!Number.isFinite(data)) return toast('计算失败')
   line.quantity = fixed(data, 4)
-  // without a quantity no unit price follows: the line keeps its own
+  // if the formula gives a quantity of 0, no unit price can be computed: the line keeps the one that it has
   if (data) line.unitPrice = fixed(quotient(product(line.conUnitPrice, line.conQuantity, 12), data, 4), 4)
 }

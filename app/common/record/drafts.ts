@@ -9,7 +9,7 @@ export const DRAFTS = 'draft '
 const DRAFT_LIFETIME = 7 * DAY
 export const isFresh = ({ at }: { at: number }) => now() - at <= DRAFT_LIFETIME
 
-/** Signing out deletes drafts. */
+/** The user reads this number before he signs out, since that deletes his drafts. */
 export const countOwnDrafts = () =>
   storedUnder<Record<string, { uid: string; at: number }>>(DRAFTS)
     .flatMap((drafts) => Object.values(drafts))

@@ -43,7 +43,7 @@ async function askForUses(fa: PageData, among: Filter): Promise<string | undefin
   return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
 }
 
-/** Returns whether the record is gone, also when a colleague has deleted it before; if not, the user has read why. */
+/** Returns whether the record is gone, even if a colleague has deleted it. If it is not, the user has been told. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {
   const { tbname } = fa
   const matchObj = { _id, ...ownersOf(fa) }

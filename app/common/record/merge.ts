@@ -61,7 +61,7 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   const conflicts: string[] = []
   for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
     const { id, title, hidden } = column
-    // a record's name and its id are taken together
+    // the name of a customer and his id, for example, are both taken from the same user
     const fields = fieldsOf(column).filter((field) => field in mine)
     const equalsMine = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
     if (equalsMine(before) || equalsMine(theirs)) continue

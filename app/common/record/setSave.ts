@@ -20,7 +20,7 @@ import { isTyped, type Form } from './record.ts'
 
 /**
  * Saves or deletes a record with its lines, stock and balances: all of it or nothing. Returns its id, or nothing if
- * it was refused. Throws when it has not answered: then it is safe to save again.
+ * the server refuses. Throws if no answer comes: then it is safe to save again.
  */
 export async function setSave(
   fa: PageData,

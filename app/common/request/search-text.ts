@@ -2,14 +2,14 @@
 import { phoneOf } from '#model/phone.ts'
 import type { Filter } from '#model/request.ts'
 
-/** Drops the full stop with which dictation ends, makes wide spaces ordinary ones, and a phone number one word. */
+/** Drops the full stop at the end of dictated text, and the spaces in a phone number. Wide spaces become normal. */
 export const cleanSearchText = (text: string) =>
   phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
 /** If each word is sought in a column of its own, two spaces skip a column: the empty word between them finds all. */
 export const wordsIn = (text: string) => cleanSearchText(text).split(' ')
 
-/** Finds several words each in a field of its own (`apart`), or all together, with their spaces, in `name`. */
+/** Finds records with each word in a field of its own (`apart`), or with the whole text, spaces included, in `name`. */
 export const apartOrTogether = (text: string, apart: Filter, name: string): Filter =>
   // `$and` lets a caller join this with a filter that has an `$or` already
   cleanSearchText(text).includes(' ') ? { $and: [{ $or: [apart, { [name]: like(cleanSearchText(text)) }] }] } : apart

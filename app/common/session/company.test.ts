@@ -58,7 +58,7 @@ test.each([
   expect(heard).toHaveBeenCalledExactlyOnceWith(active)
 })
 
-test('a founder goes to his own main company, also when a stranger who has hired him marks his as the main one', async () => {
+test('a founder goes to his own main company, even if a stranger hires him and marks another company as the main one', async () => {
   companies = [
     { _id: 'trap', main_bit: '1' },
     { _id: 'own', uid: 'anna', main_bit: '1' },
@@ -129,7 +129,7 @@ const ALL = { look: true, add: true, edit: true, del: true }
 const page = (table: object = {}) =>
   pageData({ tbname: 'T_structure', tb_options: { tbname: '', columns: [{ id: 'a' }], listMode: [] }, ...table } as any)
 
-test('a member may do what his position says, and nothing more meanwhile', async () => {
+test('a member may do what his position says, and may only look until it is loaded', async () => {
   permission = [{ tbname: 'T_structure', permission: { ...LOOK, add: true } }]
   phone.activeGrInd = 'A'
   const fa = page()

@@ -38,7 +38,7 @@ function chooseCompany(companies: Doc[], staffIn: string[]) {
   const wanted = getStorage<string>(ACTIVE_COMPANY) || da.gid
   return (
     companies.find((one) => one._id === wanted) ??
-    // a stranger who has added him to his staff may have marked that company as the main one
+    // a stranger may have added the user to the staff of a company, and marked that company as the main one
     companies.find((one) => isMain(one) && one.uid === da.uid) ??
     companies.find(isMain) ??
     companies.find((one) => staffIn.includes(one._id)) ??
@@ -105,7 +105,7 @@ interface OpeningPage {
   $page: Pick<PageHandle, 'isFront'>
 }
 
-/** Goes to the company of a page's record: the user may have left it before the phone restarts the page. */
+/** Goes to the company of a page's record. The phone may restart a page after the user has gone to another company. */
 export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
   const otherCompanies = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !otherCompanies.length) return false
@@ -171,5 +171,5 @@ async function addShifts(rows: Doc[], gid: string) {
   }
 }
 
-/** Has the server refill tables that a company starts with, if all their rows have been deleted. */
+/** Asks the server to refill the tables with which a company starts, if all their rows have been deleted. */
 const defaultGroupData = async () => da.gid && !da.share && call('defaultGroupData', { gid: da.gid })

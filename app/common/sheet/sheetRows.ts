@@ -37,7 +37,7 @@ export const storedRows = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
 
-/** Writes a page of records, or the `given` rows of an import, into the sheet: if `count` is 0, below its last row. */
+/** Writes records, or the `given` rows of an import, from the first row on, or below the last one if `count` is 0. */
 export async function setRows(
   mode: string,
   sheet: SheetState,

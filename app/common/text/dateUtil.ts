@@ -28,7 +28,7 @@ export function gettime(time: unknown): string {
   return dateFormat(moment, `{Y}-{MM}-{DD} ${CLOCK}`)
 }
 
-/** Fills in a pattern like {Y}-{MM}: double letters begin with a zero, {t} is the hour of twelve, {A} 上午 or 晚上. */
+/** Fills in a pattern like {Y}-{MM}. Double letters give two digits, {t} the hour on a clock face, {A} 上午 or 晚上. */
 export function dateFormat(date: Date | number, pattern: string): string {
   const { year, month, day, hour, minute, second } = chinaParts(Number(date))
   const onDial = hour > 12 ? hour - 12 : hour

@@ -34,7 +34,7 @@ export const numberIn = (cell: unknown, column?: Column) =>
 
 export const cellText = (value: unknown, column?: Column) => String(cellOf(value, column))
 
-/** On cards a time reads 昨天 or 去年; a list without a column holds records, and is counted. */
+/** On cards a time reads 昨天 or 去年. A list without a column holds records: the card shows how many. */
 export function cardText(value: unknown, column?: Column) {
   if (column?.isMonth) return cellText(value, column)
   if (column?.type === 'calendar' && !column.yearsBack) return gettime(value)
