@@ -18,7 +18,7 @@ import { stillLacks } from '#app/common/record/stock.ts'
 export function calculate(editor: Editor, report: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, subject, field] = report
-  // the amounts have followed each key: working them out again now would overwrite what the user types next
+  // the amounts were worked out as the user typed: to do it again now would overwrite what he types next
   const typedField = kind === 'valueCheck' ? '' : field
   const event: MainEvent = [index, kind, subject, typedField]
   refill(myCol, columnsOf(fa), editor.focusedField())

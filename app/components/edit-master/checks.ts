@@ -18,7 +18,7 @@ import { recalculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
 import { lacksLines, updateLines } from './line-making.ts'
 
-/** Checks or fills the fields between two places one by one: a later field may need the value of an earlier one. */
+/** Checks or fills the fields of these columns one by one: a later field may need the value of an earlier one. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
   const columns = columnsOf(editor.fa)
   for (let ind = Math.max(from, 0); ind <= Math.min(to, columns.length - 1); ind++)

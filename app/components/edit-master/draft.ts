@@ -64,7 +64,7 @@ export function endDraft(editor: Editor) {
   forgetDraft(editor)
 }
 
-/** While a form loads, its draft is unread and stays. */
+/** A form that is still loading has not read its draft yet: it leaves the draft alone. */
 const forgetDraft = (editor: Editor) => void (editor.ready && storeDraft(editor))
 
 /** Several windows may have the same form open, each with its own draft. Without `draft` the form's own is removed. */

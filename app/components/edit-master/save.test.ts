@@ -258,7 +258,7 @@ test('a user reads that another record has kept its default mark, and can save a
   expect([form.tellPage.mock.calls, form.fa.tool.save.check]).toEqual([[], true])
 })
 
-test('after a message the waiting sign comes back, and covers the form while it is sent', async () => {
+test('after a message to the user the waiting sign comes back, and covers the form until the record is stored', async () => {
   const sign = say.mock.invocationCallOrder
   const said = vi.mocked(toast).mock.invocationCallOrder
   let isCovered = false
