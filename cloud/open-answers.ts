@@ -7,7 +7,7 @@ const PATIENCE = 10_000
 /** Requests that one connection may send before it has read the answers; with more it is closed. */
 const MOST_REQUESTS = 10
 
-/** A server that is shut down first sends the answers that it has begun: with half a script a phone stays white. */
+/** A server that is shut down first finishes its answers: a phone that gets only half a script shows an empty page. */
 export function limitAndFinishAnswers(server: FastifyInstance) {
   const connections = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {

@@ -1,4 +1,4 @@
-/** Finds which records refer to others, to keep those in use, and to keep the records of two companies apart. */
+/** How records refer to each other. Records in use can't be deleted, and none may refer to another company's record. */
 import { isFirstOfItsTable, placeOf, places } from '#app/tables.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
@@ -32,7 +32,7 @@ const fieldFor: Record<string, (column: Column) => string> = {
   cardObj: ({ id }) => id,
 }
 
-/** The tables that a column refers to: one, or any table of a company, which a field of the record then names. */
+/** Most columns refer to one table. Some can refer to any table of a company: another field of each record names it. */
 function tablesReferredBy({
   type,
   selTbname,

@@ -29,7 +29,7 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   const context = { db, settings, callers }
   const limits = new RequestLimits(db)
   const server = fastify({
-    // the last address in the header comes from our own proxy; visitors can make up the others
+    // the last address in `x-forwarded-for` comes from our own proxy; visitors can make up the others
     trustProxy: settings.trustProxy && ((_address: string, hop: number) => hop === 0),
     bodyLimit: LARGEST_REQUEST,
     // longer than any answer takes: a phone that is silent for so long has gone
@@ -79,7 +79,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // other programs read data here, and write by `VB`; without a query the app's sheets get suggested values
+  // other programs read data at this address, and write at the next one. The app's spreadsheets ask without a query:
+  // they get suggested values
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
@@ -96,8 +97,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // To draw a picture on a canvas, a browser loads it again with `Origin`, even if a page has shown it already.
-    // Scripts are never drawn: phones load them once.
+    // A picture that a page has only shown was loaded without `Origin`, and can't be drawn on a canvas. For this `vary`
+    // makes the browser load it again. Scripts are never drawn: phones load them once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

@@ -37,7 +37,7 @@ test.each([
   ['DATABASE_URL', 'office:secret@db.example/books', 'postgres://office:secret@db.example/books'],
   ['SMS_URL', 'messages.example', 'https://messages.example/codes'],
   ['APP_ORIGINS', 'https://localhost, https://office.example/', 'https://localhost, https://office.example'],
-])('%s may not be “%s”, but “%s”, and the refusal shows no password', (name, wrong, right) => {
+])('%s may not be “%s”, but may be “%s”; the refusal shows no password', (name, wrong, right) => {
   expect(() => readSettings({ [name]: wrong })).toThrow(new RegExp(`^The setting ${name} must be (?!.*secret)`))
   expect(() => readSettings({ [name]: right })).not.toThrow()
 })

@@ -31,7 +31,7 @@ export interface Settings {
   trustProxy: boolean
   /** APP_ORIGINS: the origins of packed apps, between commas; the pages of other sites can't read our answers. */
   appOrigins: string[]
-  /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: locks help texts, keeps versions and the about page, reads feedback. */
+  /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: who locks help texts, edits versions and the about page, reads feedback. */
   administrator: Account
   /** DEMO_ID, DEMO_USER, DEMO_PASSWORD: the trial account, to which a button signs in anybody. */
   demo: Account
@@ -41,17 +41,18 @@ export interface Settings {
   shareLinkBase: string
   /** POSTER_BACKGROUND: the picture behind the poster that the app draws of a shared record. */
   posterBackground: string
-  /** AVATAR: the picture of new accounts; packed apps show those of this server only. */
+  /** AVATAR: the picture of new accounts. Packed apps show it only if it lies on this server. */
   avatar: string
-  /** HTTP_URL, SOCKET_URL: where spreadsheets load LABELS (`/http`), and where phones reach the message socket. */
+  /** HTTP_URL: where spreadsheets load LABELS. */
   httpUrl: string
   /** LABELS: suggestions, between commas, for the columns of spreadsheets that have none of their own. */
   labels: string[]
+  /** SOCKET_URL: where phones reach the message socket. */
   socketUrl: string
-  /** SMS_URL, SMS_KEY: gets each code as a POST of {mobile, code}, with the key as its bearer token. */
+  /** SMS_URL, SMS_KEY: the service that sends codes gets each as a POST of {mobile, code}, with the key as bearer token. */
   smsUrl: string
   smsKey: string
-  /** OPERATOR_FIRM and the settings after it: what the legal texts name, and the web site's registrations. */
+  /** OPERATOR_FIRM and the settings listed with it below: the firm in the legal texts, and its site's registrations. */
   operator: Operator
 }
 
@@ -129,7 +130,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
   }
 }
 
-/** A start in production warns of missing settings without which something doesn't work, or isn't true. */
+/** In production the server warns at its start of missing settings: something can't work, or a text isn't true. */
 export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings) =>
   [
     !smsUrl && 'Without SMS_URL no code can be sent: nobody can register, or set a new password.',

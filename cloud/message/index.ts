@@ -15,7 +15,7 @@ import { handleFrame } from './frames.ts'
 /** Bytes of a frame, which names a receiver and an id. PostgreSQL's `notify` would refuse long ones. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
-/** Milliseconds that the server pauses after each frame of a sign-in. */
+/** Milliseconds that the server waits after a text from a device before it reads the next one. */
 const PAUSE = 20
 /** Bytes that may wait for a device that reads nothing. When there are more, the server cuts it off. */
 const BACKLOG = 1_000_000
@@ -78,7 +78,7 @@ function deviceOf(protocol: string) {
   return { terminal, platform }
 }
 
-/** Proxies cut connections on which nothing moves, and a phone that has lost its network does not say goodbye. */
+/** Pings the device: proxies cut silent connections, and a phone that has lost its network does not say goodbye. */
 function keepAlive(webSocket: WebSocket) {
   let isAlive = true
   webSocket.on('pong', () => (isAlive = true))

@@ -1,4 +1,4 @@
-/** The tables and indexes that the server makes at its start. An entry in `keys` replaces the `searchedFields`. */
+/** The tables and indexes that the server makes at its start. */
 import { places } from '#app/tables.ts'
 import { references } from '#cloud/references.ts'
 import { specialCollections } from '#cloud/access/index.ts'
@@ -8,6 +8,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { searchedFields, vouchers } from '#cloud/posting/vouchers.ts'
 import type { Collection } from '#cloud/store/collections.ts'
 
+/** For these tables the fields with an index are listed here. For all others `searchedFields` finds them. */
 const keys: Record<string, string[]> = {
   [ACCOUNTS]: ['username', 'telphone', 'my_invite_code'],
   T_staff: ['name_fid'],
@@ -20,7 +21,7 @@ const keys: Record<string, string[]> = {
 /** Messages that a user's devices have not fetched yet: `receipTime` is empty. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
-/** Users search accounts by a part of a name or number. Companies are searched so without an index. */
+/** Users search accounts by a part of a name or number. Companies get no such index: each payment would rewrite it. */
 const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
 const times: Record<string, string[]> = { T_attData: ['attTime'], T_Product: ['moved_time'] }

@@ -8,7 +8,10 @@ import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
-/** People who were away longer than colleagues rest, on leave that some firms don't pay, or hired on a doubtful day. */
+/**
+ * Finds people who were away for more days than their colleagues rest, people on leave that some firms don't pay, and
+ * people whose day of hiring is uncertain.
+ */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
   // the firm counts as closed on days when only a few came
   const firmDays = openDays(settled.map(seenOn), 1 / 3)
@@ -48,7 +51,7 @@ function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number
   // a colleague may have typed more days into the attendance sheet than there are punches
   const daysPresent = Math.max(punchedDays.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const daysOnStaff = daysThere(staff, earned)
-  // no record tells the last day of a person who has left: it counts as the last on which he was there or on leave
+  // no record tells on which day a person has left: the last day on which he was there or on leave is taken for it
   const knownDays = hasLeft(staff) ? [...daysOnStaff, ...leaveByDay.keys()] : []
   const employedDays = knownDays.length
     ? daysOf({ start: Math.min(...knownDays), end: Math.max(...knownDays) + 1 })
@@ -59,7 +62,8 @@ function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number
   const leave = daysAway.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
   const missed = daysPresent ? daysAway.filter((day) => !leaveByDay.has(day) && !isDayOff(day, punchedDays)) : dueDays
 
-  // a hiring date that is the day of entry is sure only if the person first came later than his colleagues
+  // the hiring date may only be the day on which the staff record was made. Then it is sure only if the person first
+  // came later than his colleagues
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const firstDay = daysOnStaff[0] ?? hired
   const isReallyNew = hired !== entered || ((daysPresent || earned.seenAfter) && firmDays[0]! < firstDay)

@@ -87,7 +87,7 @@ export async function earningsOf(db: Database, gid: string, period: Period, staf
   })
 }
 
-/** `basis` keeps today's wage scheme: a user may still correct the line's days when the person has another scheme. */
+/** `basis` keeps today's wage scheme: the person may have another one when a user corrects the days of this line. */
 function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line
   const { salary, minSalary } = staff.wage_fid ?? {}

@@ -117,7 +117,7 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
   const again = run()
   await expect(office.save('T_salary', again)).rejects.toThrow('JS27011001')
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
-  // the user has agreed to a second run beside another one, which does not count here
+  // the user has agreed to a second run beside `other`, but not beside the run that is stored
   await expect(office.save('T_salary', again, { agreed: ['other'] })).rejects.toThrow('JS27011001')
   // a person whom the user has added by hand gets his name, too
   again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]

@@ -33,7 +33,7 @@ const MOST_OF_ONE = 10_000
 /** The punches of the week before tell to which shift the first ones of the period belong. */
 const BEFORE = 7 * DAY
 
-/** The time in which punches may belong to a period: the last night shift ends later. */
+/** The time whose punches the server reads for a period. Its last night shift ends on the day after it. */
 export const spanOf = ({ start, end }: Period): Period => ({ start: start - BEFORE, end: end + DAY })
 
 export const punchesAround = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))
