@@ -116,7 +116,7 @@ test('a user registers, changes his number and his password, and signs in with t
   await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
-  // a code proves that the new phone number is this user's, since users sign in by it
+  // users sign in with their phone number, so this one has to prove by a code that the new number is his
   mobile = '13700000003'
   await shown().getByText('城市：').tap()
   await mine.field('telphone').getByRole('textbox').fill(mobile)
@@ -209,7 +209,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   await inAnotherWindow(page, token)
   await page.clock.runFor(3000)
 
-  // the account is closed, the answer is lost, and the phone learns that its sign-in has ended
+  // the server closes the account, but its answer gets lost
   const release = await holdRequests(page, '**/fn/user-center')
   await loseOneAnswer(mine, 'ZSGC', () => tap('确定注销'))
   // a server in trouble can't tell the phone whether the account is closed
@@ -221,7 +221,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   await expect.poll(said).toContain('请先登陆')
   await tap('确定注销')
   await dialog().getByText('30天内您可以通过页面路径').waitFor()
-  // a user who has just closed his account is not asked to sign in
+  // the app does not open the sign-in page over the message that the account is closed
   await page.clock.runFor(3000)
   await page.clock.resume()
   await agree(mine)

@@ -57,7 +57,7 @@ test('only the administrator can read and delete others’ feedback, and he can�
   expect(await clerk.first('T_feedBack', { _id })).toBeUndefined()
 })
 
-test('two users who add to the same help text at once both keep theirs; the administrator’s is locked', async () => {
+test('two users add a line to the same help text at once: both lines stay, and the administrator’s is locked', async () => {
   const phones = [office.mine, await office.clerk.phone()]
   for (const { page, shown } of phones) {
     await page.goto(`/#${HELP}`)

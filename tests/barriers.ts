@@ -3,7 +3,10 @@ import { source } from 'axe-core'
 import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
-/** The check is wrong about the sheet: `aria-owns` ties cells to rows, and the sheet's keys scroll it. */
+/**
+ * axe reports two faults of the sheet that are none: it does not see that `aria-owns` ties the cells to their rows, and
+ * that the sheet can be scrolled by its own keys.
+ */
 const isFalseAlarm = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&
   /class="sheet-(grid|rows|holder)"/.test(html)

@@ -9,7 +9,7 @@ const office = useOffice({ clipboard: true })
 
 const { administrator } = readSettings()
 
-/** Tests date their goods from this time, each later than the one before: lists show the newest goods first. */
+/** Each test dates its goods later than the test before it, since lists show the newest goods first. */
 const firstDate = Date.now() - 4e6
 
 const { cell, expectCell } = useSheet(office)
@@ -26,7 +26,7 @@ async function moveToPC() {
   await office.mine.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
 }
 
-test('a user pastes customers from another program, and is told which cells do not fit; Enter closes the message only', async () => {
+test('a user pastes customers from another program, is told which cells do not fit, and closes this message by Enter', async () => {
   await moveToPC()
   const { boss, mine } = office
   const customers = Array.from({ length: 120 }, (_, n) => ({
@@ -69,7 +69,8 @@ test('a user pastes customers from another program, and is told which cells do n
     String(a.nickname) < String(b.nickname) ? -1 : 1
   expect(seen.sort(byName)).toEqual([...customers].sort(byName))
 
-  // pastes the customers again, with two new ones, one of them twice: few requests are enough
+  // the user pastes the customers again, and below them two new ones, the second of them twice
+  // to save them all, the app needs only a few requests
   const asked: string[] = []
   mine.page.on('request', (request) => void (/TianJia/.test(request.postData() ?? '') && asked.push(request.url())))
   const more = ['新客户甲', '新客户乙', '新客户乙'].map((name) => [name, ...lines[0]!.slice(1)])
@@ -117,7 +118,7 @@ test('a user types prices row by row, and pastes one value into all marked cells
   await press('Control+y')
   await expect.poll(units).toEqual(filled)
 
-  // the browser's own search would find only rows near the screen
+  // these keys open the app's search: the browser's own would find only the rows near the screen
   await press('Control+f')
   await type('纸盒11')
   await expect.poll(() => cell(0, 0).count()).toBe(0)
@@ -175,7 +176,7 @@ test('after eighty random edits the server has stored exactly what the user ente
       y++
     },
     async () => {
-      // dictated words come without keys
+      // dictated text arrives without a key press
       const text = `${any(900) + 1}.5`
       write(text)
       await mine.page.keyboard.insertText(text)
@@ -234,7 +235,7 @@ test('a user counts sixty articles with nothing but the keyboard of his phone', 
   await cell(0, count).tap()
   await cell(0, count).tap()
   for (const [n, { existCount }] of counted.entries()) {
-    // some keyboards keep a word open until the next key, others send text without keys
+    // some screen keyboards leave a word unfinished until the next key, others send finished text without a key press
     if (n % 2) await keyboard.send('Input.imeSetComposition', { text: existCount, selectionStart: 3, selectionEnd: 3 })
     else await mine.page.keyboard.insertText(existCount)
     await mine.page.keyboard.press('Enter')

@@ -7,9 +7,10 @@ import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
-/** Replaces Playwright's list of disabled features, from which all lines but the first are copied. */
+/** Features of Chromium that are switched off. This list replaces Playwright's, so all lines but the first repeat that. */
 const disabledFeatures = [
-  // the address bar would load pages of its own, and the network check would stop pages that load their icon
+  // the address bar would load pages of its own; the check of local networks would report an error when a test leaves
+  // a page that is still loading its icon
   'WebUIOmniboxPopup,WebUIOmniboxFullPopup,WebUIOmniboxAimPopup,LocalNetworkAccessChecks',
   'AvoidCorsURLLoaderRestartOnRedirect,AvoidUnnecessaryBeforeUnloadCheckSync,DestroyProfileOnBrowserClose,PaintHolding',
   'HttpsUpgrades,HttpsFirstBalancedModeAutoEnable,ThirdPartyStoragePartitioning,SuppressFullscreenFromUnfocusedView',
@@ -55,13 +56,13 @@ export interface Phone {
   command: (name: string) => Promise<void>
   field: (id: string) => Locator
   input: (id: string) => Locator
-  /** Taps the button at the foot of the form: "保存", or "确定" if the form returns a line to another one. */
+  /** Taps the button at the foot of the form: "保存", or "确定" in the form of a line, which the record's form gets. */
   finish: () => Promise<void>
   /** Saves the form, which then closes by itself. */
   save: () => Promise<void>
   /** A record of the list, by what it shows. */
   card: (text: string) => Locator
-  /** Waits until a message or question of the app since the last tap contains this text. */
+  /** Waits until the app has shown this text in a message or question. Those before the last tap do not count. */
   says: (text: string) => Promise<void>
   dialog: () => Locator
   answer: (name: string) => Promise<void>
@@ -187,7 +188,7 @@ function noteMessages() {
   new MutationObserver(note).observe(document, changes)
 }
 
-/** Runs in each page before the app starts, and signs the user in. A blank page has no storage. */
+/** Runs in each page before the app starts, and signs the user in. It skips blank pages, which have no storage. */
 function storeToken(token: string) {
   if (location.protocol === 'http:') localStorage.setItem('app:uni_id_token', token)
 }

@@ -90,7 +90,7 @@ test('older messages load as soon as there is a network, also on a screen too hi
   await phone.page.setViewportSize({ width: 390, height: 5000 })
   const older = await loseOlder(phone)
   await phone.open(await longChat(60))
-  // the app repeats a lost request once by itself
+  // the app repeats a lost request once by itself, and then waits until the server can be reached
   await expect.poll(older.lost).toBeGreaterThan(1)
   await older.end()
   await expect.poll(async () => (await messagesOn(phone))[0]).toBe('第0句')

@@ -284,7 +284,7 @@ test('messages that arrive while the app is in the background count as unread un
   await turn(tablet, 'visible')
 })
 
-test('messages sent around a kill of the server arrive once each', async () => {
+test('messages that are sent before, during and after a crash of the server arrive once each', async () => {
   const texts = ['断前', '断中', '断后']
   await sendText(boss, texts[0]!)
   const restarted = office.server.restart('SIGKILL')

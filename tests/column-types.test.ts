@@ -52,7 +52,10 @@ interface Filling {
   /** The form's own column of this type. Without one, `open` adds a column to the form. */
   id?: string
   more?: Partial<Column>
-  /** Fills the field. Returns the text that it must show if the touch decides on it, as with a wheel. */
+  /**
+   * Fills the field. Returns the text that the field must show then, if only the touch decides on it: a thrown wheel
+   * stops at some month.
+   */
   fill: (on: Locator) => Promise<string | void>
   stored: unknown
 }
@@ -203,7 +206,7 @@ test('a user fills the cells of a sheet by the same touches as the fields of a f
     await cell(row, field).tap()
     const chosen = await fillings[kind]!.fill(shown().locator('.sheet-value'))
     await expectCell(row, field).toContain(chosen ?? '')
-    // while the keyboard is open, the next cell would open by a single tap
+    // this closes the keyboard: while it is open, one tap does not only select the next cell, but also opens its control
     await mine.page.evaluate(() => (document.activeElement as HTMLElement).blur())
   }
   await mine.tap('保存')

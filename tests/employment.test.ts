@@ -65,7 +65,7 @@ test('a new worker books a delivery on his first day, loses the firm when he is 
   // the worker sees the sums of the tables that he may look at, and no others
   const sums = async () => (await his.shown().locator('.report-tiles > *').allTextContents()).map((sum) => sum.trim())
   await expect.poll(sums).toEqual([expect.stringMatching(/^销售额:\s*0$/), expect.stringMatching(/^未收:\s*0$/)])
-  // the worker has another right as soon as he pulls the page down
+  // the boss gives the worker one more right: it counts as soon as the worker pulls the page down
   const { position_fid } = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
   const job = (await boss.first('T_position', { _id: position_fid, gid }))!
   const receipts = { tbname: 'T_inMoney', permission: { look: true } }

@@ -55,7 +55,10 @@ const visits: Record<string, Visit> = {
   },
 }
 
-/** Pages for the lines of records: the list needs the id of the record, and the form gets the line from its form. */
+/**
+ * Pages for the lines of a record, such as the goods of a delivery. The address of their list has the id of the record.
+ * Their form needs no id: it gets the line from the form of the record.
+ */
 const lineVisits: Record<string, Visit> = {
   ...visits,
   List: { option: ({ sid }) => `ListSid=${sid}`, shows: cards },
