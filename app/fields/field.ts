@@ -53,7 +53,7 @@ interface Operations {
   goToSelect: []
   /** Opens a page of its own for the entries of a list. */
   goToSelArray: []
-  /** The operations from here on are for the record's lines. Without a place this one removes the last line. */
+  /** `removeItem` and all operations below it are for the record's lines. Without a place it removes the last line. */
   removeItem: [place?: number]
   gotoAdd: []
   toDetailEdit: [place: number]

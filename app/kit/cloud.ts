@@ -30,7 +30,7 @@ export const isRefused = (status: number) => status >= 400 && status < 500
 
 let share = ''
 
-/** Names the share link by which a visitor came, in every call from now on. An empty text ends that. */
+/** From now on, every call names the share link by which a visitor came. An empty text ends that. */
 export const setShare = (id: string) => {
   share = id
 }

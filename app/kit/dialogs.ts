@@ -43,7 +43,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unreadMessages = []
   onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // a repeated message gets its full time only if the duration is a new one
+  // if a message is repeated, its time begins anew only if the duration has changed
   extraMillisecond = 1 - extraMillisecond
   const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extraMillisecond
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })

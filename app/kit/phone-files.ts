@@ -44,7 +44,7 @@ const share = (uri: string): Promise<boolean> =>
     () => false,
   )
 
-/** Users have named these files: in a folder of their own they cannot overwrite files of the app. */
+/** Users can give these files any name. In a folder of their own the files cannot overwrite those of the app. */
 const writeForOtherApps = (file: Blob, name: string) => write(file, ['passed-on', name], 'CACHE')
 
 export async function open(file: Blob, name: string) {
