@@ -3,7 +3,7 @@ import prettier from 'eslint-config-prettier'
 import typescript from 'typescript-eslint'
 import rooms from './scripts/rooms.js'
 
-/** Forbids imports: app and cloud know the model, but not each other. In patterns an unescaped # begins a comment. */
+/** Forbids imports that match a pattern. A # at its beginning is escaped, or the pattern would be a comment. */
 const forbidImports = (message, ...patterns) => [
   'error',
   { patterns: [{ group: patterns.map((one) => one.replace(/^#/, '\\#')), message }] },

@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config'
 import { PATIENCE } from './tests/patience.ts'
 import vite from './vite.config.ts'
 
-/** A test may wait several times for as long as PATIENCE allows. */
+/** A test may wait several times, each time for as long as PATIENCE allows. */
 const patient = {
   testTimeout: 10 * PATIENCE,
   hookTimeout: 10 * PATIENCE,
@@ -12,7 +12,7 @@ const patient = {
   env: { QUERY_PATIENCE: '20' },
 }
 
-/** Files of tests wait half of their time, so more of them run than there are processors. Each needs 2 GB of memory. */
+/** Test files wait for half of their time, so more of them run than there are processors. Each needs 2 GB of memory. */
 const forProcessors = Math.ceil(1.5 * availableParallelism())
 const forMemory = Math.floor(totalmem() / 2 ** 31)
 const maxWorkers = Math.max(1, Math.min(forProcessors, forMemory))

@@ -1,4 +1,4 @@
-/** A sex or level is a number: the place of its picture and its colour in the two lists. Unknown ones get the last. */
+/** A sex or level is stored as the place of its picture and colour in the two lists. An unknown value gets the last. */
 export function markOf([pictures, colours]: string[][], value: unknown) {
   const isPlace = value !== '' && value !== null && pictures![Number(value)] !== undefined
   const place = isPlace ? Number(value) : pictures!.length - 1

@@ -19,7 +19,7 @@ const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stri
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
-  // drafts on phones have this key
+  // the name `sampled` stays, since drafts that phones have kept use it
   const { sampled: sampledName } = fa.memory
   if (column !== 0 || !name || record._id || name === sampledName) return
   const lastSamples = sampledName && samplesOf(sampledName)
@@ -39,7 +39,7 @@ export const defaultProfile = { sex: '0', birthday: '2019-05-10', city: '福建�
 
 const COPIED = ['city', 'sex', 'nickname', 'name', 'birthday', 'telphone', 'address']
 
-/** Fills the form from the account that the user picks, in place of one picked before. What he has typed stays. */
+/** Copies the account that the user picks into the form, but overwrites nothing that he has typed. */
 export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   const copiedBefore: Doc = fa.memory.bound ?? {}
   const columns = new Map(fa.tb_options!.columns.map((column) => [column.id, column]))

@@ -24,7 +24,7 @@ test('a new contact gets samples, which are stored with it: they follow the name
   expect(record).toMatchObject({ username: '东方红有限公司', liaisons: [{ name: '林小满' }] })
 })
 
-test('in a draft that the phone has kept since before an update the samples still follow the name', () => {
+test('samples still follow the name in a draft from before an update of the app', () => {
   const fa = pageData(contacts)
   fa.memory = { sampled: '东方' }
   const record: any = { nickname: '东方红', ...sampleFields('东方') }
@@ -35,7 +35,7 @@ test('in a draft that the phone has kept since before an update the samples stil
 test.each([
   ['a stored record', { nickname: '东方', _id: '1' }, 0],
   ['a record without a name', { nickname: '' }, 0],
-  ['a change elsewhere', { nickname: '东方' }, 5],
+  ['a record in which another field changes', { nickname: '东方' }, 5],
 ])('%s gets no samples', (_, record, column) => {
   fillSamples(typingEvent(record, column), pageData(contacts), sampleFields)
   expect(record).not.toHaveProperty('username')

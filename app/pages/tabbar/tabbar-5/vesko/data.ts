@@ -24,7 +24,7 @@ export default {
     ],
   },
   defaultData: {},
-  /** The page "about this app" until the administrator has written it. The title of the first section is not shown. */
+  /** The about page shows this text until the administrator writes another. The first section's title is not shown. */
   tbData: [
     {
       title: '主要',

@@ -11,7 +11,7 @@ import java.io.InputStream;
 import java.io.OutputStream;
 import java.util.Locale;
 
-/** Files as other apps get to see them. */
+/** Hands files to other apps, and tells them the type of each. */
 final class Files {
 
     static final String PACKAGE = "application/vnd.android.package-archive";
@@ -25,13 +25,13 @@ final class Files {
             .addFlags(Intent.FLAG_GRANT_READ_URI_PERMISSION);
     }
 
-    /** By the end of its name: the phone's own look at a name stumbles over Chinese. */
+    /** Finds the type by the end of the name. Android's own function fails for names with Chinese characters. */
     static String typeOf(File file) {
         String name = file.getName();
         String end = name.substring(name.lastIndexOf('.') + 1).toLowerCase(Locale.ROOT);
         if (end.equals("apk")) return PACKAGE;
         String type = MimeTypeMap.getSingleton().getMimeTypeFromExtension(end);
-        // "anything" would also be offered to the installer
+        // Android would offer a file of the type "anything" to the installer, too
         return type == null ? "application/octet-stream" : type;
     }
 

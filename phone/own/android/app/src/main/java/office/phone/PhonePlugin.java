@@ -63,7 +63,7 @@ public class PhonePlugin extends Plugin {
     @PluginMethod
     public void open(PluginCall call) {
         File file = fileOf(call);
-        // what others send is no way to install an app
+        // the file may come from another user, who must not get an app onto this phone
         if (Files.typeOf(file).equals(Files.PACKAGE)) {
             call.reject("packages are not opened");
             return;
@@ -76,7 +76,7 @@ public class PhonePlugin extends Plugin {
         }
     }
 
-    /** Since Android 11 an app may add pictures to the album without being asked. */
+    /** Up to Android 10 an app may add pictures to the album only if the user permits it. */
     @PluginMethod
     public void saveToAlbum(PluginCall call) {
         if (Build.VERSION.SDK_INT <= Build.VERSION_CODES.Q && getPermissionState(ALBUM) != PermissionState.GRANTED) {

@@ -16,8 +16,8 @@ import androidx.core.app.ServiceCompat;
 import java.io.IOException;
 
 /**
- * Android stops apps behind others within minutes, unless one plays something and shows that it does. The track goes on
- * without end, beside whatever music the user hears.
+ * When the user has switched to another app, Android stops this one within minutes, unless it plays something and shows
+ * a notice. So this service plays a track without end. The user can hear his own music at the same time.
  */
 public class PlayService extends Service {
 
@@ -59,7 +59,7 @@ public class PlayService extends Service {
             .build();
     }
 
-    /** Whoever wipes the app away wants it to end. */
+    /** A user who wipes the app off the list of open apps wants it to end. */
     @Override
     public void onTaskRemoved(Intent intent) {
         stopSelf();

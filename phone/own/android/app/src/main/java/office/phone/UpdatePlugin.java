@@ -29,9 +29,9 @@ public class UpdatePlugin extends Plugin {
 
     private static final int SILENCE = 60_000;
 
-    /** The call whose package is wanted; another one, or none, ends a running download. */
+    /** The call whose package the user still wants. A download for any other call ends. */
     private volatile PluginCall wanted;
-    /** Android lets no app open a window from behind others: the installer then waits for the user's return. */
+    /** An app can't open a window while the user is in another one: the installer waits here until he comes back. */
     private Intent waiting;
 
     @PluginMethod
@@ -111,7 +111,7 @@ public class UpdatePlugin extends Plugin {
     }
 
     private static Set<Signature> signers(PackageInfo about) {
-        // Android 9 tells them of a file in the old way only
+        // for a package that is not installed, Android 9 fills in only the old field `signatures`
         boolean isToldAnew = Build.VERSION.SDK_INT >= Build.VERSION_CODES.P && about.signingInfo != null;
         Signature[] signatures = isToldAnew ? about.signingInfo.getApkContentsSigners() : about.signatures;
         return signatures == null ? Collections.emptySet() : new HashSet<>(Arrays.asList(signatures));
