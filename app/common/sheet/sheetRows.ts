@@ -37,7 +37,7 @@ export const storedRows = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
 
-/** Writes records, or the `given` rows of an import, from the first row on, or below the last one if `count` is 0. */
+/** Writes loaded or imported (`given`) records to the sheet: below its last row if `count` is 0, else from the top. */
 export async function setRows(
   mode: string,
   sheet: SheetState,

@@ -7,7 +7,7 @@ import { textOf } from '#app/fields/readings.ts'
 import { words } from '#app/fields/words.ts'
 import { gettime } from './dateUtil.ts'
 
-/** Times are stored in milliseconds, and larger than any amount. */
+/** Times are stored in milliseconds: these numbers are larger than any amount. */
 const isTime = (value: unknown) => Number.isInteger(value) && String(value).length > 11
 
 /** The value of a cell in a file, where numbers stay numbers. */
