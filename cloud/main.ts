@@ -31,7 +31,7 @@ async function start() {
     await db.close()
   }
   process.on('SIGTERM', end).on('SIGINT', end)
-  // the user closes the console window on Windows; on other systems this signal ends the server at once
+  // Windows sends this signal when the user closes the console window; on other systems it ends the server at once
   if (process.platform === 'win32') process.on('SIGHUP', end)
   greet(address, settings)
 }

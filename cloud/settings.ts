@@ -23,7 +23,7 @@ export interface Settings {
   /** WRITE_SPACE, DEMO_WRITE_SPACE: how many MB of records one account may write in a day, and how many the trial account. */
   writeSpace: number
   demoWriteSpace: number
-  /** FREE_SPACE: with fewer MB free on the disk, users add no files, and no records to the embedded database. */
+  /** FREE_SPACE: if fewer MB are free on the disk, users can't add files, or records to the embedded database. */
   freeSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string
@@ -59,7 +59,10 @@ export interface Settings {
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/
 
 const INVENTED_FIRM = 'Vesko信息技术有限公司'
-/** Anybody can read these here. The phone number may be a stranger's, who would get the administrator's codes. */
+/**
+ * Anybody can read these values here, so a server in production needs others. The phone number may be a stranger's, who
+ * would get the administrator's codes.
+ */
 const PUBLISHED = { ADMIN_USER: '13000000001', ADMIN_PASSWORD: 'vesko-admin', DEMO_PASSWORD: 'vesko' }
 /** The administrator, unless ADMIN_ID names another account. */
 export const FIRST_ADMINISTRATOR = { id: '6a0000000000000000000001', password: PUBLISHED.ADMIN_PASSWORD }

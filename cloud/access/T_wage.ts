@@ -7,7 +7,7 @@ const seesWhole = either(
   position(['T_salary'], 'look'),
 )
 
-/** A user who adds or edits positions chooses a scheme for each. For that he sees their names. */
+/** A user who adds or edits positions chooses a wage scheme for each: so he sees the names of the schemes. */
 const seesNames = either(position(['T_position'], 'add'), position(['T_position'], 'edit'))
 const NAMES = ['_id', 'gid', 'name', 'type', 'register_date', 'up_time']
 

@@ -452,7 +452,7 @@ describe('the fields that every record has', () => {
     ['', {}, '缺少表名'],
     ['T_staff', { gid: { $where: '1' } }, '未知'],
     ['T_staff', { 'a..b': 1 }, '字段名有误'],
-  ])('a faulty request is told so: %s %j', async (tbname, matchObj, message) => {
+  ])('the answer to a faulty request says what is wrong: %s %j', async (tbname, matchObj, message) => {
     await expect(boss.ask(tbname, 'ChaXun', { matchObj })).rejects.toThrow(message)
     await expect(boss.ask(tbname, 'XiuGai', { matchObj, contentObj: { a: 1 } })).rejects.toThrow(message)
   })

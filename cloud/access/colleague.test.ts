@@ -100,7 +100,7 @@ test('no list, sum, group or join tells a worker what he may not see', async () 
   expect([...leaks]).toEqual([])
 })
 
-test('a worker who writes guesses into his own record learns from no join which of them are right', async () => {
+test('a worker who writes guesses into his own record, and joins others to it, does not learn which guesses are right', async () => {
   const guessed = { _id: 'guesses', gid: firm, uid: worker.uid, remark: secrets.map(({ value }) => value) }
   await insert(world.db, 'T_holiday', [guessed])
   const leaks: string[] = []

@@ -35,7 +35,7 @@ export default policy({
     const { match } = ask
     if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
-    // sign-in pages ask this way, even while their user is signed in, for example to the trial account
+    // so the sign-in pages ask, which a user can also open while he is signed in, for example to the trial account
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
     if (me.isTrial) return { ...rowsFor(ask), shows: (field) => SHOWN_TO_TRIAL.has(field) }
     const { rows, hiddenFields } = rowsFor(ask)

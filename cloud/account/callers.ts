@@ -9,7 +9,7 @@ import { accountOf, ACCOUNTS } from './session.ts'
 
 const REMEMBERED_FOR = 60_000
 const MOST_REMEMBERED = 2_000
-/** The name of the notice that a user's rights or sign-ins have changed; without his id it is about all users. */
+/** Notices with this name say that the rights or sign-ins of a user have changed, or of all users if they name none. */
 export const RIGHTS_CHANGED = 'rights'
 
 export class Callers {

@@ -68,7 +68,7 @@ async function otherHolder(tx: Database, telphone: string, uid: string): Promise
   return holders.find((one) => one._id !== uid)
 }
 
-/** The closed account stays stored, with a mark before its phone number: by that number it can't be signed in to. */
+/** A closed account stays stored. A mark before its phone number keeps everybody from signing in to it. */
 async function close({ db, me, settings, datar }: Write) {
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   if (!account) throw new Refusal('请先登陆!!!', 401)

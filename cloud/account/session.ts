@@ -20,7 +20,7 @@ const unexpired = (token: unknown): Session[] => (Array.isArray(token) ? token.f
 const sessionsOf = (account?: Doc) => (account && !account.writeOff_date ? unexpired(account.token) : [])
 
 export async function openSession(db: Database, uid: string, changes: Doc = {}) {
-  // with the account's id in front the server needs no search
+  // the token begins with the account's id: by that the server finds the account without a search
   const token = `${uid}.${randomBytes(32).toString('base64url')}`
   const tokenExpired = now() + VALID_FOR
   await db.transaction(async (tx) => {

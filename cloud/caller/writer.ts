@@ -20,7 +20,7 @@ export interface Write {
 /** A table's own work around `writeAsUsual`, such as new sums for a voucher whose line a user has changed. */
 export type Writer = (write: Write, writeAsUsual: (write: Write) => Promise<ZsgcData>) => Promise<ZsgcData>
 
-/** Puts one table's own work around another's: `outer` runs `inner` in place of the usual write. */
+/** Makes one writer of two: `outer` runs `inner` where it would run the usual write. */
 export const wrap =
   (outer: Writer, inner: Writer): Writer =>
   (write, writeAsUsual) =>

@@ -57,7 +57,7 @@ export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')}
     and gid is distinct from ${ALL_COMPANIES}::text`
 
-/** Messages of one sender that no phone of the receiver has fetched yet: he must not find a million from a stranger. */
+/** How many messages of one sender may wait for a receiver, who must not find a million of them from a stranger. */
 const MOST_WAITING = 1000
 
 /** Looks only at the newest messages: a million from other people may be waiting, too, and take long to count. */

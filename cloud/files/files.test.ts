@@ -117,7 +117,7 @@ test('nothing stays of an upload that breaks off', async () => {
   await expect.poll(countStored).toBe(before)
 })
 
-test('a server that ends gives back the space of what it was still storing', async () => {
+test('a server that is shut down during an upload gives its space back to the user', async () => {
   const ending = fastify({ forceCloseConnections: true })
   const db = await testDatabase()
   await files(ending, { db, settings, callers } as any)

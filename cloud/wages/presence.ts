@@ -12,7 +12,7 @@ import { punchesIn, spanOf } from './records.ts'
 
 /** Punches are looked through for a month before and after, and further back for people who have left. */
 const AROUND = 31 * DAY
-/** Older punches are not looked for: a person who has left counts as one who had none before. */
+/** Older punches are not looked for: a person who has none since then counts as one who has never punched before. */
 const LONG_AGO = 12 * AROUND
 
 export const REFUSED = '3'

@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 /** On a few days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
-/** When a shift gets other hours, its earlier days look wrong: an attendance sheet judges all by the new hours. */
+/** When a shift gets other hours, its earlier days look wrong: an attendance sheet judges them by the new hours. */
 export function wrongHours(lines: { line: Doc; shiftsOfPosition: Doc[] }[]): string[] {
   /** For each shift and day of the month: how many people came late, left early or at other hours, minus the rest. */
   const misfits = new Map<string, number[]>()
