@@ -216,6 +216,7 @@ test('a user closes his account in a weak network, and gets it back', async () =
   await page.route('**/fn/ZSGC', (route) => route.fulfill({ status: 503, json: { msg: '请稍后再试' } }), { times: 1 })
   await tap('确定注销')
   await mine.says('请稍后再试')
+  // only now the phone learns that its sign-in has ended
   release()
   const said = () => page.clock.runFor(100).then(() => page.evaluate('said()'))
   await expect.poll(said).toContain('请先登陆')

@@ -7,7 +7,7 @@ import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
-/** Features of Chromium that are switched off. This list replaces Playwright's, so all lines but the first repeat that. */
+/** Chromium's features that are switched off. The list replaces Playwright's own, so all lines but the first repeat it. */
 const disabledFeatures = [
   // the address bar would load pages of its own; the check of local networks would report an error when a test leaves
   // a page that is still loading its icon

@@ -206,7 +206,7 @@ test('a user fills the cells of a sheet by the same touches as the fields of a f
     await cell(row, field).tap()
     const chosen = await fillings[kind]!.fill(shown().locator('.sheet-value'))
     await expectCell(row, field).toContain(chosen ?? '')
-    // this closes the keyboard: while it is open, one tap does not only select the next cell, but also opens its control
+    // this closes the keyboard: while it is open, the first tap on a cell does not only select the cell, but edits it
     await mine.page.evaluate(() => (document.activeElement as HTMLElement).blur())
   }
   await mine.tap('保存')

@@ -95,7 +95,7 @@ test('a new customer and new goods are added while a delivery is entered', async
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
-test('a user who changes the payer of a receipt is told which lines are not his; a paid delivery is locked', async () => {
+test('a user who changes the payer of a receipt is told which lines belong to another; a paid delivery is locked', async () => {
   const { page, open, tap, button, card, route, field } = office.mine
   const { store, find } = office.boss
   const [supplier, other] = ['晨光文具', '听雨茶舍']
@@ -200,7 +200,7 @@ test('an unsaved delivery survives the back key and the end of the app', async (
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await field('supplier').click()
   await shown().getByText(customer).first().click()
-  // the form was covered when it got the name, and still shows all of it
+  // the name came while the list of customers covered the form: the field has grown all the same, and shows all of it
   const name = field('supplier').locator('textarea')
   await expect.poll(() => name.evaluate((text: any) => text.clientHeight >= text.scrollHeight)).toBe(true)
   await tap('增加明细')
@@ -505,7 +505,7 @@ test('a record belongs to the company whose page it was entered on, whichever co
   await card('木工部').tap()
   const name = () => field('structureName').locator('textarea').inputValue()
   await expect.poll(name).toBe('木工部')
-  // the restarted app is still in that company
+  // the restarted app is still in the company of this department
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')

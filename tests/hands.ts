@@ -48,7 +48,7 @@ export async function tapAt(page: Page, place: Place, times = [0]) {
 /** A double tap, whose second tap hits what the first one has opened. */
 export const tapTwice = async (target: Locator, apart = 200) => tapAt(target.page(), await placeOf(target), [0, apart])
 
-/** Drags a finger from one place to another. With a `time` in milliseconds it lets go while it still moves. */
+/** Drags a finger from one place to another. With a `time`, in milliseconds, it is a throw: the list or wheel runs on. */
 export async function drag(page: Page, from: Place, to: Place, time = 0) {
   const finger = await fingerOn(page)
   const steps = 8
@@ -122,7 +122,7 @@ export async function pinch(page: Page, [x, y]: Place, scaleFactor: number) {
   await connection.send('Input.synthesizePinchGesture', { x, y, scaleFactor, gestureSourceType: 'touch' })
 }
 
-/** Types as a Chinese keyboard does: letters, and then the chosen `word`. Without a word the letters stay open. */
+/** Types as a Chinese keyboard does: letters, then the chosen `word`. Without a `word` the letters stay unfinished. */
 export async function compose(page: Page, letters: string, word = '') {
   const connection = await connectionTo(page)
   for (let length = 1; length <= letters.length; length++)

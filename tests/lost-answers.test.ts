@@ -14,7 +14,7 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.dialog()
 
-/** Cuts the network off after the next save, which still `arrives` or not. Returns a function that brings it back. */
+/** Cuts the network off at the next save. If it `arrives`, the server still gets it. Returns a function that reconnects. */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false
@@ -140,7 +140,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     if (what === 'a delivery') expect(await stock()).toBe(before - 1)
   })
 
-  test('the app ends after a correction of a lost save: the correction is not taken for a new record', async () => {
+  test('a user corrects a record whose answer got lost, and the app ends: the correction makes no new record', async () => {
     const { page } = office.mine
     const leaveLift = await saveInLift('芍药')
     await fillIn('牡丹')
@@ -187,7 +187,7 @@ test('a user who corrects a delivery while answers get lost is not told that a c
   expect(names.filter((name) => ['春茶', '夏茶', '秋茶'].includes(name))).toEqual(['秋茶'])
 })
 
-test('a customer whose save lost its answer still gets into the delivery that he was added for', async () => {
+test('a user adds a customer while he enters a delivery: the customer is filled in although the answer got lost', async () => {
   const { field, button, route } = office.mine
   await begin('production/outProduct/Edit?id')
   await field('supplier').click()
@@ -223,7 +223,10 @@ async function beginLoan(cause: string) {
   return beginAsking()
 }
 
-/** Loses the answer to a save. After `leaveLift` the form `asks` about the save, but its request waits for `answer`. */
+/**
+ * Saves the form, and loses the answer. After `leaveLift` the form asks the server whether the save has arrived: `asks`
+ * ends when it does so. The server gets this question only when the test calls `answer`.
+ */
 async function beginAsking() {
   const { page } = office.mine
   const answer = await holdRequests(page, '**/fn/*', /"asks"/)
@@ -247,7 +250,7 @@ test('a correction that is saved while the form still asks about the last save i
   expect(await loans(['水电', '水电费'])).toMatchObject([{ cause: '水电费' }])
 })
 
-test('a file added while the form asks about its last save joins the one that was saved', async () => {
+test('a file that is added while the form asks about its last save does not replace the file saved before', async () => {
   const { page, tap, shown, open } = office.mine
   const { _id: supplier_fid } = (await office.boss.first('T_staff', { name: '韩梅' }))!
   const claim = { supplier: '韩梅', supplier_fid, type: '自定义', names: '打车', files: [] }
@@ -345,7 +348,7 @@ test.each([
   ['list', 'menu', true],
   ['menu', 'list', false],
 ] as const)(
-  'a new delivery begun from the %s, whose answer got lost, is there once after the form is opened from the %s; its save arrived: %j',
+  'a user saves a delivery that he began from the %s, gets no answer, and opens the form again from the %s: it is stored once (the first save arrived: %j)',
   async (first, next, arrives) => {
     const { page, tap, route, shown } = office.mine
     const names = `${first}后${next}`
@@ -372,7 +375,7 @@ test.each([
     await doors[next].entry().tap()
     await shown().getByText('没有收到答复，可能已经保存').waitFor()
 
-    // there is a network again, and he leaves the form while it asks
+    // the network is back, and the user leaves the form while it asks the server whether the save has arrived
     const releaseQuestion = await holdRequests(page, '**/fn/*', /"asks"/)
     const asks = page.waitForRequest((request) => Boolean(request.postData()?.includes('"asks"')))
     await leaveLift()
