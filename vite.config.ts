@@ -11,8 +11,9 @@ import { licences, noteLicences } from './scripts/licences/index.ts'
 import { pageFiles } from './scripts/page-files.ts'
 import { rpxUnit } from './scripts/rpx.ts'
 
-/** Few files for the code that most pages share: in a slow network each request takes long. The first match counts. */
+/** The code that most pages share is built into a few files, since each request takes long in a slow network. */
 const chunks = [
+  // a module goes into the first of these files that fits
   { name: 'app', tags: ['$initial' as const] },
   { name: 'bar', test: /\/(navbar\.vue|answer\.ts|vant\/es\/(checkbox|composables))/ },
   { name: 'lists', test: /\/(list-master|ListPage|company-head)\.vue/ },

@@ -8,7 +8,7 @@ import { bindAccount, defaultProfile, fillSamples, fillPersonSamples } from './p
 
 const typingEvent = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
-test('a new contact gets samples, which are stored with it: they follow the name, and leave what the user has typed', () => {
+test('a new contact gets samples, which change with its name, but overwrite nothing that the user has typed', () => {
   const fa = pageData(contacts)
   const record: any = { nickname: '东方', username: '', liaisons: '' }
   fillSamples(typingEvent(record), fa, sampleFields)

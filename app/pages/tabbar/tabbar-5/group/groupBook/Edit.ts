@@ -4,7 +4,7 @@ import data from './data.ts'
 import { sampleFields } from './samples.calc.ts'
 
 export default editPage(data, {
-  // stored deliveries, receipts and payments repeat the short name, so the user can change neither of these names
+  // the names of a stored contact cannot change, since deliveries, receipts and payments repeat the short one
   lockedOnceStored: ['nickname', 'username'],
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)
