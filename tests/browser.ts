@@ -7,7 +7,10 @@ import { PATIENCE } from './patience.ts'
 
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
-/** Chromium's features that are switched off. The list replaces Playwright's own, so all lines but the first repeat it. */
+/**
+ * Features that this browser switches off. Playwright has such a list, too, but this one replaces it. So all lines but
+ * the first repeat what Playwright switches off.
+ */
 const disabledFeatures = [
   // the address bar would load pages of its own; the check of local networks would report an error when a test leaves
   // a page that is still loading its icon
@@ -56,7 +59,7 @@ export interface Phone {
   command: (name: string) => Promise<void>
   field: (id: string) => Locator
   input: (id: string) => Locator
-  /** Taps the button at the foot of the form: "保存", or "确定" in the form of a line, which the record's form gets. */
+  /** Taps the button at the foot of the form: "保存" for a record, "确定" for a line of a record. */
   finish: () => Promise<void>
   /** Saves the form, which then closes by itself. */
   save: () => Promise<void>

@@ -53,8 +53,8 @@ interface Filling {
   id?: string
   more?: Partial<Column>
   /**
-   * Fills the field. Returns the text that the field must show then, if only the touch decides on it: a thrown wheel
-   * stops at some month.
+   * Fills the field. Returns the text that the field must show afterwards, if the test can't know it before: a thrown
+   * wheel may stop at any month.
    */
   fill: (on: Locator) => Promise<string | void>
   stored: unknown
@@ -206,7 +206,7 @@ test('a user fills the cells of a sheet by the same touches as the fields of a f
     await cell(row, field).tap()
     const chosen = await fillings[kind]!.fill(shown().locator('.sheet-value'))
     await expectCell(row, field).toContain(chosen ?? '')
-    // this closes the keyboard: while it is open, the first tap on a cell does not only select the cell, but edits it
+    // this closes the keyboard: while it is open, even the first tap on a cell begins to edit it
     await mine.page.evaluate(() => (document.activeElement as HTMLElement).blur())
   }
   await mine.tap('保存')

@@ -95,7 +95,7 @@ test('a new customer and new goods are added while a delivery is entered', async
   expect(await find('T_outDetail', { sid })).toMatchObject([{ productId, quantity: '20' }])
 })
 
-test('a user who changes the payer of a receipt is told which lines belong to another; a paid delivery is locked', async () => {
+test('a user who changes the payer of a receipt is told which lines belong to another customer; a paid delivery is locked', async () => {
   const { page, open, tap, button, card, route, field } = office.mine
   const { store, find } = office.boss
   const [supplier, other] = ['晨光文具', '听雨茶舍']

@@ -48,7 +48,10 @@ export async function tapAt(page: Page, place: Place, times = [0]) {
 /** A double tap, whose second tap hits what the first one has opened. */
 export const tapTwice = async (target: Locator, apart = 200) => tapAt(target.page(), await placeOf(target), [0, apart])
 
-/** Drags a finger from one place to another. With a `time`, in milliseconds, it is a throw: the list or wheel runs on. */
+/**
+ * Drags a finger from one place to another. With a `time`, in milliseconds, the finger is lifted while it still moves:
+ * the list or wheel then runs on.
+ */
 export async function drag(page: Page, from: Place, to: Place, time = 0) {
   const finger = await fingerOn(page)
   const steps = 8

@@ -14,7 +14,10 @@ const said = () => office.mine.page.locator('.van-toast').textContent()
 const says = (text: string) => office.mine.says(text)
 const dialog = () => office.mine.dialog()
 
-/** Cuts the network off at the next save. If it `arrives`, the server still gets it. Returns a function that reconnects. */
+/**
+ * Cuts the network off at the next save. If this save still `arrives`, only its answer gets lost. Returns a function
+ * that brings the network back.
+ */
 async function enterLift(arrives: boolean) {
   const { page } = office.mine
   let isInside = false
@@ -224,8 +227,8 @@ async function beginLoan(cause: string) {
 }
 
 /**
- * Saves the form, and loses the answer. After `leaveLift` the form asks the server whether the save has arrived: `asks`
- * ends when it does so. The server gets this question only when the test calls `answer`.
+ * Saves the form, and loses the answer. After `leaveLift` the form asks the server whether the save has arrived. `asks`
+ * waits for this question. The server gets it only after the test has called `answer`.
  */
 async function beginAsking() {
   const { page } = office.mine
@@ -348,7 +351,7 @@ test.each([
   ['list', 'menu', true],
   ['menu', 'list', false],
 ] as const)(
-  'a user saves a delivery that he began from the %s, gets no answer, and opens the form again from the %s: it is stored once (the first save arrived: %j)',
+  'a user saves a delivery that he began from the %s, gets no answer, and opens the form again from the %s: the delivery is stored once (the first save arrived: %j)',
   async (first, next, arrives) => {
     const { page, tap, route, shown } = office.mine
     const names = `${first}后${next}`

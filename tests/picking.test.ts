@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a quantity counts in wide digits and before the 0 in its box, and is checked against the current stock', async () => {
+test('a user may type a quantity in wide digits, or before the 0 in its box; the current stock is the limit', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -194,7 +194,7 @@ test('a user who goes on before the stock is checked keeps the page that he has 
   expect(errors).toEqual([])
 })
 
-test('a user who goes on before a list to pick from has loaded is not led to it later', async () => {
+test('a user who taps a picker and goes back before its list has loaded is not led to the list later', async () => {
   const { page, errors, open, tap, route } = office.mine
   const staff = `${GROUP}/personnel/staff`.slice(1)
   await open(`/${staff}/List?id=${gid}&back=1`)

@@ -22,7 +22,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      // uses a key: the script scrolls all rows to one place, where the app ignores quick taps
+      // a key, since taps would all come in the same place of the screen, where the app ignores quick taps
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }

@@ -13,7 +13,7 @@ test('a purchase begins with the last price paid for the goods, however they are
   const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
   const bought = await store('T_Product', { name: '牛皮纸', ...goods })
   await store('T_Product', { name: '白卡纸', ...goods })
-  // the form for goods suggests a purchase price of 1: this is no price that was paid, so the selling price counts
+  // the form for goods fills in a purchase price of 1, which was never paid: the purchase begins with the selling price
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
   // the last price was paid for a ton: it does not count for a purchase by the sheet
   for (const [register_date, unit, unitPrice] of [

@@ -1,4 +1,4 @@
-/** Runs in the page. Names the buttons and fields that are lower than a fingertip. */
+/** Runs in the page. Names the buttons and fields whose height is too small for a fingertip. */
 export function smallTargets(): string[] {
   // a fingertip needs 44 px; 4 of them may lie under a line or a shadow at the edge
   const least = 40
@@ -18,7 +18,7 @@ export function smallTargets(): string[] {
     )
       return []
     const [x, y] = [left + width / 2, top + height / 2]
-    // a field is reached through its row, and a box through its label
+    // a tap on the row of a field, or on the label of a box, counts as well
     const isHit = (place: number) => {
       const at = document.elementFromPoint(x, place)
       return (

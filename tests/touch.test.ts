@@ -260,7 +260,7 @@ test('a dictated name is stored without the full stop that dictation ends with',
   await compose(page, '', '青禾木行。')
   await input('address').tap()
   await expect.poll(() => input('username').inputValue()).toBe('青禾木行有限公司')
-  // the app also removes the full stop if the user saves from the field
+  // the app also removes the full stop if the user saves while the cursor is still in the field
   await field('nickname').locator('textarea').tap()
   await compose(page, '', '。')
   await button('保存').tap()

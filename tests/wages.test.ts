@@ -16,7 +16,10 @@ const office = useOffice()
 const at = (day: number, hour: number, minute = 0) =>
   lastMonth().start + (day - 1) * DAY + (hour * 60 + minute) * 60_000
 
-/** If the month ends in fewer milliseconds, the tests wait for the next: they settle the month before it. */
+/**
+ * The tests settle the wages of last month, so no new month may begin while they run. If one begins within these
+ * milliseconds, the tests wait for it.
+ */
 const TOO_SHORT = 300_000
 const HAS_LEFT = '3'
 
@@ -59,7 +62,7 @@ beforeAll(async () => {
   })
 })
 
-/** Begins a sheet or pay run. Its lines are the same, whichever department is chosen. */
+/** Begins an attendance sheet or a pay run. Its lines are the same, whichever department is chosen. */
 async function begin({ open, shown, field, card }: Phone, directory: string, column: string) {
   await open(`${GROUP}/${directory}/Edit?id=${gid}&back=1`)
   await field(column).click()
@@ -105,7 +108,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   await line('沈秋分').click()
   await field('bubbDays').locator('input').click()
   await field('boon').locator('input').fill('100')
-  // what is deducted is entered as a negative number, and an iPhone's keyboard for numbers has no minus
+  // the field opens the keyboard for text: deductions are negative, and an iPhone's keyboard for numbers has no minus
   expect(await field('lend').locator('input').getAttribute('inputmode')).toBe('text')
   await expect.poll(() => field('amount').locator('input').inputValue()).toBe('3350.5')
   await command('确定')

@@ -52,7 +52,7 @@ async function repeatUntil(done: () => Promise<unknown>, step: () => Promise<unk
   const isDone = () => done().catch(() => false)
   let wait = TAPS_AGAIN_AFTER
   const tried = async () => {
-    // the button may have gone by then
+    // the button may have gone by then: the test does not wait a minute for it
     page.setDefaultTimeout(wait)
     await step().catch(() => {})
     page.setDefaultTimeout(PATIENCE)
@@ -157,7 +157,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
 
 test('a form opens although any one request of its start is never answered', async () => {
   const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
-  /** Opens the form while the first request of a kind is `lost`. Returns the kinds that were sent. */
+  /** Opens the form. The first request of the kind `lost` is never answered. Returns the kinds that were sent. */
   const start = async (lost = '') => {
     const { page, close } = await office.clerk.phone()
     // switches off time-outs, which would open the form after a minute
