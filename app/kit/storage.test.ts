@@ -28,8 +28,12 @@ function transaction() {
   }
 }
 vi.stubGlobal('indexedDB', { open: () => answer({ transaction, close: () => (isConnectionLost = false) }) })
-vi.stubGlobal('localStorage', { 'app:token': '"me.1"', getItem: () => '"me.1"', removeItem: () => {} })
-let hearOfChange = (_: { key: string; newValue: string | null }) => {}
+vi.stubGlobal('localStorage', {
+  'app:token': '"me.1"',
+  getItem: (key: string) => (key === 'app:token' ? '"me.1"' : null),
+  removeItem: () => {},
+})
+let hearOfChange = (_: { key: string; oldValue?: string; newValue: string | null }) => {}
 vi.stubGlobal('addEventListener', (_: string, listener: typeof hearOfChange) => (hearOfChange = listener))
 
 test('the app starts with its small values, also when the browser cannot read the large ones', async () => {
@@ -43,18 +47,20 @@ test('a long form is kept also when the phone has closed the database while the 
   await expect.poll(() => databaseTexts.has('draft')).toBe(true)
 })
 
-test('a long form that another tab stores in place of a short one is here, too, until that tab removes it', async () => {
+test.each([
+  ['a long form that another tab stores in place of a short one', 'x'.repeat(60_000)],
+  ['a form that another tab stores while the browser’s small storage is full', 'changed'],
+])('%s is here, too, until that tab removes it', async (_, newForm) => {
   const hear = hearOfChange
   hear({ key: 'app:form', newValue: '"short"' })
   vi.resetModules()
   const other = await import('./storage.ts')
   await other.openStorage()
-  const long = 'x'.repeat(60_000)
-  other.setStorage('form', long)
-  await expect.poll(() => getStorage('form')).toBe(long)
+  other.setStorage('form', newForm)
+  await expect.poll(() => getStorage('form')).toBe(newForm)
   // the browser may tell only now that the short form is gone
-  hear({ key: 'app:form', newValue: null })
-  expect(getStorage('form')).toBe(long)
+  hear({ key: 'app:form', oldValue: '"short"', newValue: null })
+  expect(getStorage('form')).toBe(newForm)
   other.removeStorage('form')
   await expect.poll(() => getStorage('form')).toBeUndefined()
 })

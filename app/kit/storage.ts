@@ -12,12 +12,12 @@ export async function openStorage() {
   for (const key of Object.keys(localStorage)) {
     if (key.startsWith(PREFIX)) values.set(key.slice(PREFIX.length), localStorage.getItem(key)!)
   }
-  addEventListener('storage', ({ key, newValue }) => {
+  addEventListener('storage', ({ key, oldValue, newValue }) => {
     if (!key?.startsWith(PREFIX)) return
     const name = key.slice(PREFIX.length)
     if (newValue !== null) values.set(name, newValue)
-    // if a large value has replaced the small one, `tabs` has brought it already, and it stays
-    else if (!isLarge(values.get(name))) values.delete(name)
+    // a value that differs is newer: `tabs` has brought it already
+    else if (values.get(name) === oldValue) values.delete(name)
   })
   if (typeof BroadcastChannel !== 'undefined') {
     tabs = new BroadcastChannel('large values')
@@ -78,7 +78,8 @@ export function clearStorage() {
 }
 
 function forget(key: string) {
-  if (isLarge(values.get(key))) tabs?.postMessage({ key })
+  // the browser tells the other tabs only of what was in `localStorage`
+  if (localStorage.getItem(PREFIX + key) === null) tabs?.postMessage({ key })
   values.delete(key)
   localStorage.removeItem(PREFIX + key)
 }

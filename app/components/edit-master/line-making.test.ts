@@ -6,12 +6,14 @@ import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
 import { lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
 import { Pending } from '#app/kit/pending.ts'
+import { lineOperations } from '../type-master/line-operations.ts'
 
 const table = (...ids: string[]) => ({
   headArr: [ids, ids, []],
   tb_options: { columns: ids.map((id) => col(id, id, 'number')) },
 })
 
+vi.mock('#app/common/record/describe.ts', () => ({ describeRecords: () => [] }))
 vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitFor: (work: unknown) => work }))
 
 const pay = vi.fn<(record: Doc) => Promise<{ lines?: Doc[]; warning?: string }>>()
@@ -117,4 +119,17 @@ test.each([
   await updateLines(run)
   await updateLines(run)
   expect([vi.mocked(modal).mock.calls.length, run.refusals]).toEqual([told, refused])
+})
+
+test('a user who deletes a line takes nobody else from the pay run, also when that line has just gone by itself', async () => {
+  const run = payRun()
+  await touched(run)
+  vi.mocked(modal).mockImplementationOnce(async () => {
+    // a colleague has deleted the punches of A
+    pay.mockResolvedValue(linesFor('B'))
+    await touched(run)
+    return true
+  })
+  await lineOperations.removeItem!({ ...run, reportNow: () => {} }, 0, 0)
+  expect(shown(run)).toBe('B 20 2000')
 })

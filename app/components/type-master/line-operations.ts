@@ -64,7 +64,10 @@ export const lineOperations: Operations = {
     if (isStored && !form.fa.storedLinesCanBeDeleted) return toast('不能删除已经保存过的项。')
     const question = { title: '提醒', content: '删除记录不可恢复，是否继续？', cancelText: '否', confirmText: '是' }
     if (!(await modal({ ...question, loses: describeRecords([line], form.fa.detail) }))) return
-    all.splice(all.indexOf(line), 1)
+    const at = all.indexOf(line)
+    // the form may have removed the line itself while the user read the question
+    if (at < 0) return
+    all.splice(at, 1)
     // the server deletes only lines that are named here, and keeps others that are missing
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
     form.fa.page = Math.min(form.fa.page, pagesOf(all))
