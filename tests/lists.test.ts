@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
+import type { Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { places } from '#app/tables.ts'
-import { nextFrames } from './browser.ts'
-import { pullAndRead, swipeAndTap } from './hands.ts'
+import { holdRequests, nextFrames } from './browser.ts'
+import { drag, pullAndRead, swipeAndTap } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -95,6 +96,28 @@ test('a long list loads more when it is scrolled, and reloads when it is pulled 
     .locator('.page-scroll')
     .evaluate((scroll) => scroll.scrollTo(0, 0))
   await expect.poll(pullAndRead(page, titles), { interval: 1000 }).toEqual(['新来的', ...names.slice(0, 22)])
+})
+
+test('a user who touches a list while it reloads does not start the reload again', async () => {
+  const { page, open, shown } = office.mine
+  await open('/pages/tabbar/tabbar-5/address/List?id=x&back=1')
+  await shown().locator('.record-card, .van-empty').first().waitFor()
+  let requests = 0
+  const count = (request: Request) => void (requests += Number(/T_address/.test(request.postData() ?? '')))
+  page.on('request', count)
+  const sendRequests = await holdRequests(page, '**/fn/ZSGC', /T_address/)
+  const spinner = shown().locator('.page-pull .van-loading')
+  await expect
+    .poll(
+      pullAndRead(page, () => spinner.count()),
+      { interval: 1000 },
+    )
+    .toBe(1)
+  for (const to of [300, 500, 300]) await drag(page, [200, 400], [200, to])
+  expect(requests).toBe(1)
+  sendRequests()
+  await spinner.waitFor({ state: 'hidden' })
+  page.off('request', count)
 })
 
 test('the sums of a very long list have a plus, since they cover only its first records', async () => {

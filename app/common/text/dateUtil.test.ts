@@ -19,6 +19,7 @@ test.each([
   [newYear, chinaTime(2024, 12, 31, 23, 30), '去年12月31日 深夜 11:30'],
   [newYear, chinaTime(2023, 3, 5, 18), '前年3月05日 晚上 6:00'],
   [newYear, chinaTime(2021, 3, 5, 15, 7), '2021-03-05 下午 3:07'],
+  [noon, chinaTime(1998, 5, 1, 7), '1998-05-01 早上 7:00'],
   [chinaTime(2025, 6, 1), chinaTime(2025, 5, 31, 20), '5月31日 晚上 8:00'],
   [noon, '', ''],
 ])('at %d a time that is stored as %j, in milliseconds, seconds or a text, reads %s', (at, time, text) => {

@@ -14,11 +14,14 @@ const partsOfDay: [hour: number, name: string][] = [
 const CLOCK = '{A} {t}:{ii}'
 const DAY = `{Mon}月{DD}日 ${CLOCK}`
 
+/** Smaller numbers are seconds. As milliseconds they would be days in the spring of 1970. */
+const SMALLEST_MILLISECONDS = 1e10
+
 /** Takes milliseconds or seconds since 1970; a missing time gives an empty text. */
 export function gettime(time: unknown): string {
   const number = Number(time)
   if (!number) return ''
-  const moment = String(time).length < 13 ? number * 1000 : number
+  const moment = Math.abs(number) < SMALLEST_MILLISECONDS ? number * 1000 : number
   const [then, today] = [chinaParts(moment), chinaParts(now())]
   const [years, days] = [today.year - then.year, today.day - then.day]
   if (years === 0 && today.month === then.month && days >= 0 && days < 3)
