@@ -23,7 +23,7 @@ test('every picture and sound that the app names is there', () => {
   )
 })
 
-test('pages show icons by picture(), since these have no files', () => {
+test('pages show icons by picture(), since an icon has no file of its own', () => {
   const addresses = named(/[ (]src="\/?([\w/-]+\.png)"/g)
   expect(addresses.filter(({ name }) => Object.hasOwn(icons, name))).toEqual([])
 })

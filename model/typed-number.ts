@@ -1,4 +1,4 @@
-/** Signs and units around a number that do not change it. 1.5万 and 10% are other numbers. */
+/** Matches a number with a unit that does not change it, such as ¥80元. 10% does not match, because it is not 10. */
 const WITH_SIGN_AND_UNIT = /^([-+]?)\s*¥?\s*([\d.,]+)\s*(?:元整?|块|圆|个|张)?$/
 const GROUPED = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/
 /** Some keyboards have a comma in place of the decimal point: 12,5 is 12.5. */

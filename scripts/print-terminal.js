@@ -1,4 +1,7 @@
-/** Plays a PC with printers, and prints into the console: node scripts/print-terminal.js 13000000001 vesko-admin */
+/**
+ * Stands in for a company's PC with printers: what users print appears in the console.
+ * To start it: node scripts/print-terminal.js 13000000001 vesko-admin
+ */
 import { runnerImport } from 'vite'
 
 const { startTerminal } = (await runnerImport('./scripts/terminal/index.ts', { logLevel: 'error' })).module

@@ -40,7 +40,7 @@ export interface PageKit {
 
 let kit: PageKit
 let lastKey = 0
-/** The user has reloaded the app on a later page: the older pages are in the history, but not open. */
+/** How many older pages are in the browser's history, but not open. After a reload only the page in front is open. */
 let entriesBelow = 0
 
 /** `shown.tab` is the tab in front, or the one below the pages that the user has opened over it. */

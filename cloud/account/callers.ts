@@ -9,7 +9,10 @@ import { accountOf, ACCOUNTS } from './session.ts'
 
 const REMEMBERED_FOR = 60_000
 const MOST_REMEMBERED = 2_000
-/** Notices with this name say that the rights or sign-ins of a user have changed, or of all users if they name none. */
+/**
+ * On this channel server processes tell each other whose rights or sign-ins have changed. They send the user's id, or
+ * an empty text for all users.
+ */
 export const RIGHTS_CHANGED = 'rights'
 
 export class Callers {

@@ -29,7 +29,10 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
   ]
 }
 
-/** For a phone that asks for its lost answer, the lines that this save has added count as new again. */
+/**
+ * A phone that has missed the answer to a save asks again. The notes then treat the lines that the save has added as
+ * new, as they did in the first answer.
+ */
 export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
@@ -51,7 +54,7 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // the user reads this at each save, as long as the stock has moved by another quantity than the line shows
+    // a line that has moved stock gets a note at each save, until it shows the quantity by which the stock has moved
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))

@@ -1,4 +1,4 @@
-/** Opens the books in the data folder or on a PostgreSQL server, and tells an operator who has named the wrong one. */
+/** Opens the books in the data folder or on a PostgreSQL server. Tells the operator if he has named the wrong place. */
 import { existsSync, writeFileSync } from 'node:fs'
 import { ACCOUNTS } from '#cloud/account/session.ts'
 import type { Settings } from '#cloud/settings.ts'

@@ -45,7 +45,7 @@ interface Table {
   columns: Sql
 }
 
-/** All tables but `migrations`, which lists the scripts run on this database. */
+/** Leaves out `migrations`, in which each database lists the scripts that have run on it. */
 async function tablesOf(db: Database): Promise<Table[]> {
   const rows = await db.query<{ tbname: string; columns: string }>(sql`
     select relname::text as tbname, json_agg(attname order by attnum)::text as columns

@@ -11,7 +11,7 @@ const types = {
 }
 
 const CONCURRENCY = 20
-/** Milliseconds for a query: the app waits no longer. */
+/** Milliseconds after which a slow query is ended. The app gives up its request after the same time. */
 const LONGEST = 60_000
 /** Milliseconds after which a transaction without a statement ends: a process that has frozen would keep its locks. */
 const LONGEST_SILENCE = 15_000

@@ -76,7 +76,7 @@ test.runIf(process.env.DATABASE_URL)(
   },
 )
 
-test('a database that can’t be opened is named with its setting, and without its password', async () => {
+test('if the database can’t be opened, the error names DATABASE_URL, but does not show the password', async () => {
   const opening = openDatabase({ url: 'postgres://office:secret@127.0.0.1:1/books' })
   await expect(opening).rejects.toThrow(/^The database 127.0.0.1:1\/books that DATABASE_URL names .*ECONNREFUSED/)
   await expect(opening).rejects.not.toThrow('secret')

@@ -33,7 +33,7 @@ export async function askApproval({ db, me, address }: Asking, tbname: string, p
     uid: me.uid,
     gid,
   }
-  // older apps file the request themselves, under the same key: it is stored once
+  // older apps also send this request: because of its key the server does not store it a second time
   const { ids, added } = await insert(db, APPROVALS, [{ ...request, [RECORD_KEY]: productId }])
   if (!added) await update(db, APPROVALS, { _id: ids[0] }, { ...request, audit: '', cause: '' })
 }
@@ -45,7 +45,7 @@ export const reopenRequests: Writer = async (write, writeAsUsual) => {
   const ownRequests = await lockRows(db, datar.tbname, { $and: [await targetsOf(write), { uid: me.uid }] })
   const reply = await writeAsUsual(write)
   const reopened = await reopen(write, datar.tbname, ownRequests)
-  // the answer tells the user's form and list that the request waits for an answer again
+  // by this reply the user's form and list learn that his superiors have to decide again
   return reopened && ownRequests.length === 1 ? { ...reply, data: [{ ...reply.data?.[0], ...reopened }] } : reply
 }
 

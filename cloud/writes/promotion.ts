@@ -37,7 +37,7 @@ interface Entry {
   isEmployed: boolean
 }
 
-/** The user's staff records in companies that others have founded. The first one of each company decides. */
+/** The user's staff records in companies that others founded. The first record in a company decides on his rights. */
 function entriesOf({ db, me }: Write): Promise<Entry[]> {
   const employers = [...me.companies].flatMap(([gid, { isCreator }]) => (isCreator ? [] : gid))
   // locks the records, since the founder may be promoting the user at the same moment
@@ -71,7 +71,10 @@ const givesMore = (after: Doc, before: Doc) =>
     return ([...RIGHTS, 'seesAll'] as const).some((right) => newRights![right] && !oldRights![right])
   })
 
-/** A position lets its holder read the wage scheme that it names: he can't enter one that is closed to him. */
+/**
+ * Finds a field of the user's own position that now names a record of a table closed to him, such as a wage scheme. He
+ * could read that record, because his position names it.
+ */
 const addedClosedReference = (me: Caller, after: Doc, before: Doc) =>
   referencesIn('T_position').find((reference) => {
     const known = referredIds(before, reference)

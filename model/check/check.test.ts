@@ -29,7 +29,10 @@ const range = (minNum: any, maxNum: any) => ({ minNum, maxNum })
 const length = (minLength: any, maxLength: any) => ({ minLength, maxLength })
 const january = { startTime: '2024-01-01', endTime: '2024-01-31' }
 
-/** `expected` is true for a pass, the message for a failure, and otherwise what the check answers. */
+/**
+ * If a check returns a `CheckResult`, `expected` is true for a pass, and the message for a failure. If it returns a
+ * plain value, such as "AB", `expected` is that value.
+ */
 test.each<[name: string, str: unknown, more: Partial<CheckParameters>, expected: unknown]>([
   ['isEmpty', ' \n', {}, true],
   ['isEmpty', 0, {}, false],
@@ -107,7 +110,7 @@ test.each<[name: string, str: unknown, more: Partial<CheckParameters>, expected:
   expect(isResult ? answer.result || answer.msg : answer).toBe(expected)
 })
 
-test('the check of an identity number asks the server for its region, and fails if no answer comes', async () => {
+test('the check of an identity number asks the server for the number’s region, and fails if no answer comes', async () => {
   ask.mockResolvedValueOnce({ data: { affectedDocs: 0 } })
   expect(await run('isCardID', { str: '999999199005071234' })).toMatchObject({ msg: '六位地区码错误' })
   expect(ask.mock.lastCall![0].matchObj).toEqual({ 'city.county.countyCode': '999999' })

@@ -15,7 +15,7 @@ import { Audio } from './sounds.ts'
 const PAGE_SIZE = 500
 
 let lastRequest: Promise<unknown> = Promise.resolve()
-/** Sends one request after the other: the answer to a full load would undo changes that have been fetched meanwhile. */
+/** Runs one request at a time. Otherwise an older list of all friends could overwrite newer changes. */
 function inTurn<Result>(next: () => Promise<Result>): Promise<Result> {
   const result = lastRequest.then(next)
   lastRequest = result.catch(() => {})
@@ -56,7 +56,7 @@ async function loadAll(): Promise<true> {
 
 let nextFetch: Promise<void> | undefined
 
-/** Fetches new messages, and what other devices have changed. Calls that come meanwhile share one more request. */
+/** Fetches new messages, and what other devices have changed. Calls that come during a fetch share the next fetch. */
 export const receive = (_tag?: unknown): Promise<void> =>
   (nextFetch ??= inTurn(async () => {
     nextFetch = undefined
@@ -107,7 +107,10 @@ async function fetchNews() {
   }
 }
 
-/** This device has ignored the notices of a blocked friend: his messages are fetched once he is unblocked. */
+/**
+ * Tells whether this change unblocks the friend. The caller then fetches messages, because the phone ignores news from
+ * a blocked friend.
+ */
 const unblocks = (friend: Doc, change?: Doc) => isBlocked(friend) && !isBlocked({ ...friend, ...change })
 
 function applyNews({ friends, at }: Received): boolean {

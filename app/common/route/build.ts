@@ -10,7 +10,7 @@ export interface RouteEntry {
   tbname?: string
   gid?: typeof ALL_COMPANIES
   permission?: Rights
-  /** False where positions do not decide about the table. */
+  /** False if a boss can't tick rights for this table. */
   inMatrix?: boolean
 }
 

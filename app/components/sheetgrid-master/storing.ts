@@ -30,8 +30,9 @@ export async function updateRow(sheet: Sheet, row: Cells): Promise<string | fals
 }
 
 /**
- * If a colleague has changed an amount that the user overwrites, the server refuses the row once, and answers with the
- * new amount. A list, such as the contact persons, gets the entries of both.
+ * If a colleague has changed an amount that the user overwrites, the server refuses the row, and answers with the
+ * colleague's amount. When the user saves the row again, his own amount is stored. In a list, such as the contact
+ * persons, the server keeps the changes of both users.
  */
 async function sendChanges(sheet: Sheet, row: Cells, _id: string) {
   const content = changesOf(sheet, row)
@@ -88,7 +89,7 @@ function keepAsSent(sheet: Sheet, row: Cells) {
   }
 }
 
-/** If a row was sent twice, the server may have stored the first version: sends what the user has corrected since. */
+/** Stores the user's corrections of a row that was sent twice: the server may have stored only its first version. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
   const { sent } = sentBefore.get(row)!
   const last = Object.entries(sent.at(-1)!)
