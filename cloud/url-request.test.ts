@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { testServer } from './testing.ts'
 
-test('a URL reads records with the rights of its user, and changes none', async () => {
+test('a URL gives a user only the records that he has a right to read, and changes no record', async () => {
   const world = await testServer()
   const boss = await world.person('boss')
   const gid = await world.foundCompany(boss, '甲公司')

@@ -5,7 +5,7 @@ import { paidDays, hasLeft, MONTH } from './pay-days.ts'
 import type { Doc } from './request.ts'
 
 const COMMISSION = '业务抽成'
-/** Sales are about four times the pay for all piece work, which is a quarter of the price of the goods. */
+/** Sales are estimated: the pay for piece work is about a quarter of the price of the goods. */
 const COMMISSION_FACTOR = 4
 
 export interface PayRule {
@@ -28,8 +28,9 @@ export interface Earned {
   period: Period
   /** The worker's line of the attendance sheet: undefined if the sheet has none, false if there is no sheet. */
   attendance?: Doc | false
-  /** The last day with a punch in the year before the period. `seenAfter` is the first in the month after. */
+  /** The day of the worker's last punch before the period, at most a year earlier. */
   seenBefore?: number
+  /** The day of his first punch after the period, at most a month later. */
   seenAfter?: number
   /** Days on which the firm was closed, or he was on leave. */
   off?: number[]

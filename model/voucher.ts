@@ -16,13 +16,13 @@ export interface Saved {
   id: string
   /** Only the fields that the server has stored with other values than the form has sent. */
   record: Doc
-  /** For each line its fields with other values, in the order of the form. */
+  /** For each line of the form, in the same order: the fields that the server has stored with other values. */
   lines: Doc[]
   /** Hints for the user, such as a colleague's invoice for the same sum. */
   messages: string[]
 }
 
-/** After this refusal the form loads the version of the colleague, and repeats the changes of its user there. */
+/** After this refusal the form loads what a colleague has saved meanwhile, and puts the user's own changes into it. */
 export const OVERTAKEN = '记录已被其他人修改，请重新载入后再保存！'
 
 /** Sent with a voucher: ids of stored lines that the user has deleted. */

@@ -49,7 +49,7 @@ beforeEach(async () => {
   for (const phone of [boss, clerk, tablet]) await phone.shown().locator('.chat-input').waitFor()
 })
 
-test('two friends write at once: every device shows each message once, each sender’s in the order sent', async () => {
+test('two friends write at the same time: every device shows all messages once, those of each friend in the order in which he wrote them', async () => {
   const texts = (name: string) => [1, 2, 3, 4].map((n) => `${name}${n}`)
   const write = async (phone: Phone, name: string) => {
     for (const text of texts(name)) await sendText(phone, text)

@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a user may type a quantity in wide digits, or before the 0 in its box; the current stock is the limit', async () => {
+test('a user can type a quantity in wide digits, also to the left of the 0 in the number box; he can choose at most what is in stock now', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -19,7 +19,7 @@ test('a user may type a quantity in wide digits, or before the 0 in its box; the
   await card('小山茶铺').click()
   await tap('增加明细')
   const box = card('信封').getByRole('textbox', { name: '信封 数量' })
-  // a tap may set the cursor before the 0
+  // this tap sets the cursor to the left of the 0
   await box.tap({ position: { x: 3, y: 12 } })
   await page.keyboard.insertText('２')
   await shown().getByText('1种 共2', { exact: true }).waitFor()

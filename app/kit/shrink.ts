@@ -1,4 +1,4 @@
-/** Makes pictures that the user sends in a chat small enough, and of a type that every phone can show. */
+/** A picture is made smaller before it is sent in a chat, and gets a type that every phone can show. */
 
 /** The longest side, in pixels: the small print of a photographed receipt stays readable. */
 const LONGEST_SIDE = 2048

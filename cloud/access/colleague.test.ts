@@ -146,7 +146,7 @@ test('no link, form or function tells a worker what he may not see', async () =>
   expect(secrets.filter(({ value }) => text.includes(String(value)))).toEqual([])
 })
 
-test('a worker sees the closed fields of the tables that his position names, and of other tables only what he needs for them', async () => {
+test('a worker sees the closed fields of the tables that his position names; in other tables he sees only those that this work needs', async () => {
   const tables = new Set(secrets.map(({ tbname }) => tbname))
   const opened: Record<string, string[]> = {}
   for (const right of new Set(places.filter(({ data }) => isInMatrix(data)).map(({ data }) => data.tbname.trim()))) {

@@ -16,8 +16,8 @@ export default async function getUses(call: Call) {
   refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // the trial deletion counts as a write. For a user who may write no more today it is left out: he reads only when he
-  // really deletes a record why it must stay
+  // The trial deletion counts as a write. For a user who has reached today's limit it is left out: if a record must
+  // stay, he reads the reason only after he has confirmed the deletion.
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) =>
       tryOut({ ...write, db: withTimeLimit(tx), isTrialDeletion: true }),
@@ -25,7 +25,10 @@ export default async function getUses(call: Call) {
   return { uses }
 }
 
-/** Of a user's personal records only his companies can be in use. For vouchers the field `used` tells it already. */
+/**
+ * A user can always delete his personal records, except companies. Vouchers need no trial deletion: their field `used`
+ * says whether they must stay.
+ */
 function mayBeUsed(tbname: string) {
   const { mainID, rowsOf } = placeOf(tbname)?.data ?? { mainID: 'uid' }
   return (mainID !== 'uid' || rowsOf === 'companies') && !voucherOf(tbname)

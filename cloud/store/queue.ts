@@ -1,6 +1,6 @@
 /**
- * The embedded database answers one query at a time. After a long query its user waits with his next one while others
- * send theirs, but at most ten times as long as his query took.
+ * The embedded database answers one query at a time. So a user whose query took long lets others go first: his next
+ * query waits until the database has nothing else to do, but at most ten times as long as the long query took.
  */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { pauses } from './pauses.ts'

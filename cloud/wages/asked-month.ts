@@ -3,7 +3,7 @@ import type { Call } from '#cloud/call.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from '#cloud/writes/clerk.ts'
 
-/** Refuses a user who may not add such a sheet or pay run. He needs no right to look at the staff. */
+/** The user needs the right to add attendance sheets or pay runs, but no right to look at the staff. */
 export async function askedMonth(tbname: string, call: Call): Promise<{ gid: string; date: number }> {
   const { gid, salaryDate } = call.body
   await clerkFor(call.db, call, typeof gid === 'string' ? gid : '').requireRight('add', tbname)

@@ -35,7 +35,8 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   }
   const sheet = await make('getAttData', 'T_attendance', { names: '考勤' })
   const run = await make('salary', 'T_salary', { names: '工资' })
-  // without the last day the server has to reckon: for a whole month it would only read the pay run above
+  // The request leaves out the last day of the month, so that the server has to reckon. For the whole month it would
+  // only read the pay run that has just been stored.
   const days = { gid, startDate: salaryDate, endDate: end - DAY }
   const predicted = await timeOf(() => ask({ port, token: worker }, 'getPredict', days))
   console.log(`${database}sheet: ${sheet};  pay run: ${run};  one prediction: ${(predicted / 1000).toFixed(2)} s`)

@@ -1,4 +1,7 @@
-/** Pages can call these functions as `this.fun`, without an import. None does yet: a new function may be left out. */
+/**
+ * Pages can call these functions as `this.fun.…`, without an import. All pages import what they call, so a new function
+ * need not be added here.
+ */
 import * as columnSettings from '#app/common/page/column-settings.ts'
 import * as company from '#app/common/session/company.ts'
 import { calculateFormula } from '#app/common/record/convert.ts'

@@ -11,7 +11,7 @@ const columns = [
 ]
 const lineColumns = [col('productId', '引用ID', 'cardObj'), col('quantity', '数量', 'number')]
 
-test('two users change a record: both changes stay; in the same field the later user keeps his value, and reads the other', () => {
+test('two users change a record: both changes stay; in the same field the user who saves last keeps his value, and is told the other value', () => {
   const line = (_id: string, quantity: number, existCount = 5): Doc => ({
     _id,
     quantity,
@@ -36,7 +36,7 @@ test('two users change a record: both changes stay; in the same field the later 
   expect(conflicts).toEqual(['备注：您的是“急”，对方的是“缓”', '第1项 数量：您的是“10”，对方的是“4”'])
 })
 
-test('if a save is answered late, the user’s corrections of its new lines stay, and lines that he has removed stay away', () => {
+test('the answer to a save comes late: new lines that the user has corrected or removed meanwhile stay corrected or removed', () => {
   const before = { _id: 'v', detail: [] }
   const goods = (existCount: number) => ({ _id: 'g', existCount })
   const mine = {

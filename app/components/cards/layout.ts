@@ -105,14 +105,14 @@ export function marksOf(slots: CardSlot[], record: Doc, fa: PageData, { isInList
 const takesOut = (fa: PageData) => fa.detail?.symbols === '-' || fa.symbols === '-'
 
 /**
- * The number of a state is the place of its picture. An empty state counts as 0.
- * A record without a state, or with a negative one, gets the last picture.
+ * A state is a number: the place of its picture in the list. An empty text or null counts as 0.
+ * A record that lacks the field, or has a negative number in it, gets the last picture.
  */
 function stateIcon(state: unknown, [pictures, colours]: [string[], string[]]): Mark[] {
   const value = state === '' || state === null ? 0 : Number(state)
   const place = value >= 0 ? value : colours.length - 1
   const picture = pictures[place]
-  // a card inside another one is grey: a white ground would be seen on it
+  // an icon gets no white background: it would show on the grey cards that lie inside others
   return picture ? [{ kind: 'icon', picture, colour: colours[place] === WHITE ? undefined : colours[place] }] : []
 }
 

@@ -40,7 +40,7 @@ beforeEach(() => {
     })
 })
 
-test('a code follows the name of which it is made, until it is stored or the user types another', async () => {
+test('the form makes a code from a name, and a new one when the name changes, until the code is stored or typed by the user', async () => {
   const editor = form('structure', { structureName: '采购部' })
   await fill(editor)
   expect(editor.myCol.structureNumber).toBe('采购部1')

@@ -115,7 +115,8 @@ async function askWhetherStored(editor: Editor, record: Doc): Promise<boolean> {
   editor.askingForLastSave ??= askForLastSave(editor, record).finally(() => (editor.askingForLastSave = undefined))
   const lastSave = await editor.askingForLastSave
   if (!lastSave) return false
-  // numbers count as not stored: they go on following the fields of which the form has made them
+  // The form makes codes such as "CGB1" from other fields. They count as not stored, so that the form makes them anew
+  // when the user changes those fields.
   const numbers = Object.fromEntries(Object.keys(editor.generated).map((id) => [id, '']))
   editor.loaded = { ...lastSave.stored, ...numbers }
   editor.untouched = lastSave.stored
@@ -126,7 +127,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
   const { fa, generated } = editor
   da.myif = 0
   if (!record._id) dropSamples(record, fa.memory.samples)
-  // `nickname` is the writer's name, except where people call the record itself by it
+  // most tables keep the writer's name in `nickname`; in some, `nickname` is the name of the record itself
   if (nameField(fa) !== 'nickname') record.nickname ||= da.userInfo.nickname
   // the form could not make these numbers: their keys in `generated` tell the server to do so
   for (const column of columnsOf(fa))

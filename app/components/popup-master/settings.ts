@@ -1,4 +1,4 @@
-/** In a popup a user tries out a column's settings. Only a sheet stores them, when he hides or shows columns there. */
+/** Fills in the settings that a column lacks, and changes them when the user tries out another type or check. */
 import type { Column } from '#model/table.ts'
 import type { ValueCheck, ValueType } from '#app/words/value-types.ts'
 

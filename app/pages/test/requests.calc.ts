@@ -1,4 +1,7 @@
-/** Requests by which the test page calls the server as other programs do. The delivery to be changed does not exist. */
+/**
+ * The test page sends these requests to the server as other programs do. `change` names a delivery that does not exist,
+ * so that nothing is changed.
+ */
 import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
 import delivery from '../allocation/detail/data.ts'

@@ -8,8 +8,9 @@ import { companiesWhere, either, nobody, filterOf, type Ask, type Policy } from 
 import { decidingTables } from './usual.ts'
 
 /**
- * Founders see all closed fields. Their staff see them if the position names this table, or another table whose work
- * needs them. On records about himself everybody sees them.
+ * Founders see all closed fields. Workers see them if their position names this table, and on records about themselves.
+ * Some fields are also open to positions that name another table: a worker who makes payments sees the accounts of
+ * partners.
  */
 export async function hiddenFieldsFor(
   tbname: string,

@@ -13,7 +13,7 @@ const page = listPage(data, {
   start(fa) {
     fa.config.rightIcon = 'search'
     fa.tool = { save: { comm: 'save', img: 'save.png', cnName: '确定', check: false } }
-    // this field tells people from organisations; its name is misspelt in stored rows
+    // this field says whether a row is a person or an organisation; its name is misspelt in stored rows
     fa.tb_options!.listMode[3]!.colname = 'tpye'
   },
 })
