@@ -30,7 +30,10 @@ export function mergeList(column: Column, field: string, { before, mine, theirs 
 
 const mergeAll = ([before, mine, theirs]: unknown[][]) => mergeLists(before!, mine!, theirs!)
 
-/** An element that replaces another gets the same place, since only the first contact person is printed. */
+/**
+ * An element that replaces another takes over its place. The order matters: for example, only the first of a customer's
+ * contact persons is printed.
+ */
 export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]): unknown[] {
   const elements = new Map<string, unknown>()
   const textsOf = (list: unknown[]) =>

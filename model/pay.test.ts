@@ -29,8 +29,8 @@ const june = (day: number) => chinaTime(2026, 6, day, 17)
 const off = (from: number, to: number) => ({ off: range(from, to).map((day) => chinaTime(2026, 5, day)) })
 
 /**
- * Each row: on which days a worker was seen, and for how many days he is paid, at 100 yuan a day. Without a date he was
- * hired long ago.
+ * Each row: on which days a worker was seen, and for how many days he is paid, at 100 yuan a day. If the row does not
+ * say when he was hired, it was long ago.
  */
 test.each<[string, Doc, Doc, number]>([
   ['stays', {}, { ...seenOn(...range(1, 31)), seenBefore: april(30) }, 30],
@@ -56,7 +56,7 @@ test.each<[string, Doc, Doc, number]>([
   expect(payLine(member, { period: may, work: 0, allWork: 0, ...earned }, payRun)!.amount).toBe(expected * 100)
 })
 
-test('a firm was closed when only a guard was there for longer than a weekend, and workers came back', () => {
+test('a firm counts as closed if for more than three days only a guard comes to work, and then the others return', () => {
   const day = (number: number) => chinaTime(2026, 5, number)
   const times = (...numbers: number[]) => numbers.map(day)
   const worker = times(...range(1, 8), ...range(12, 14), ...range(24, 31))
@@ -70,7 +70,10 @@ test('a firm was closed when only a guard was there for longer than a weekend, a
   expect(closed()).toEqual([])
 })
 
-/** Each row ends with days, fixed pay, guaranteed pay, commission and payout. Without a date he was hired long ago. */
+/**
+ * Each row ends with days, fixed pay, guaranteed pay, commission and payout. If it does not say when the worker was
+ * hired, it was long ago.
+ */
 test.each<[string, typeof payRun, Doc, Doc, (number | string)[] | undefined]>([
   ['a month', payRun, {}, days(22), [22, 3000, 2800, '', 3000]],
   ['a short month', payRun, {}, { period: february }, [30, 3000, 2800, '', 3000]],
@@ -186,7 +189,7 @@ test.each([
   expect(payLine({}, { period: may, work: 0, allWork: 0, attendance }, payRun)).toMatchObject(expected)
 })
 
-test('a worker without punches so far has pay to expect, and no days', () => {
+test('the pay forecast for a worker who has not punched this month shows 0 days', () => {
   const line = payLine({}, { period: may, work: 0, allWork: 0, attendance: false }, prediction)
   expect(line).toMatchObject({ bubbDays: '0', goodDays: '' })
 })
@@ -204,7 +207,7 @@ const line = { minimum: 1000, lead: 1500, count: '800' }
 test.each([
   ['earned above the minimum', line, 2300],
   ['a benefit and an advance', { ...line, boon: 100, lend: -500 }, 1900],
-  ['the minimum, which an allowance only helps to reach', { ...line, minimum: 3000, subsidy: 200 }, 3000],
+  ['the minimum: an allowance is not paid on top of it', { ...line, minimum: 3000, subsidy: 200 }, 3000],
   ['a benefit on top of the minimum', { ...line, minimum: 3000, boon: 50.1, lastSurplus: 0.2 }, 3050.3],
   [
     'every part of it',

@@ -116,7 +116,7 @@ test('a user registers, changes his number and his password, and signs in with t
   await expectPage(mine, PROFILE)
   await shown().getByText(mobile).waitFor()
 
-  // users sign in with their phone number, so this one has to prove by a code that the new number is his
+  // the user will sign in with the new number, so he has to prove by a code that it is his
   mobile = '13700000003'
   await shown().getByText('城市：').tap()
   await mine.field('telphone').getByRole('textbox').fill(mobile)

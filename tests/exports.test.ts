@@ -43,7 +43,7 @@ test('a list becomes a spreadsheet with a row for each line, and document number
   expect(errors).toEqual([])
 })
 
-test('a delivery note is printed once on the chosen printer: at once, or when the PC with the printer is back', async () => {
+test('the chosen printer prints a delivery note one time, even if its PC was off when the user sent the note', async () => {
   const { page, errors, open, shown, tap, card, title, says } = office.mine
   const printed: string[] = []
   const settings = { ...readSettings().administrator, address: office.server.address, name: '仓库 1', print: note }

@@ -11,7 +11,7 @@ const office = useOffice({ signedIn: false })
 const LATE_ANSWER_AFTER = 1500
 const TAPS_AGAIN_AFTER = 3000
 
-/** Requests are of one kind if they ask the same of a table, though about different records. */
+/** Two requests are of the same kind if they differ only in their values, such as the id of a record. */
 function kindOf(request: Request): string {
   const path = new URL(request.url()).pathname
   const asked = path.startsWith('/fn/') ? (request.postDataJSON() ?? {}) : {}
@@ -155,7 +155,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
   expect(seen.size).toBeGreaterThan(30)
 })
 
-test('a form opens although any one request of its start is never answered', async () => {
+test('a form opens even if the server never answers one of its first requests, whichever it is', async () => {
   const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
   /** Opens the form. The first request of the kind `lost` is never answered. Returns the kinds that were sent. */
   const start = async (lost = '') => {

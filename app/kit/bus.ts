@@ -1,4 +1,4 @@
-/** Events for the whole app. Handlers run at once, in the order in which they were added, with the same payload. */
+/** Events for the whole app. `emit` calls all handlers before it returns, in the order in which they were added. */
 type Handler = (payload: any) => void
 
 const handlers = new Map<string, Handler[]>()

@@ -94,7 +94,7 @@ test('when inner work ends, the sign of the outer work comes back; a user who ta
   expect(onLeave).toHaveBeenCalledOnce()
 })
 
-test('the sign makes room for a question, and comes back after it while the work goes on', async () => {
+test('the waiting sign makes room for a question, and comes back after the answer if the work is not done', async () => {
   let answer = () => {}
   vi.stubGlobal('addEventListener', vi.fn())
   vi.stubGlobal('removeEventListener', vi.fn())

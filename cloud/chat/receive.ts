@@ -1,4 +1,4 @@
-/** When a phone asks for messages, the server copies new ones into its user's chat logs. `news.ts` then sends them. */
+/** When a phone asks for messages, the server copies new ones into the user's chat logs. `news.ts` then sends them. */
 import { placeOf } from '#app/tables.ts'
 import { isBlocked, isMessage, TEXT, type LogItem } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
@@ -61,7 +61,7 @@ export async function deliverMessages(tx: Database, me: Caller): Promise<Deliver
   return { at, count, isMore }
 }
 
-/** For friends without a name in the user's list, finds the name that they have chosen for themselves since. */
+/** Finds names for friends who had none when they were added to the user's list, and have chosen one by now. */
 async function chosenNames(tx: Database, friends: Doc[]): Promise<Map<string, { nickname: string }>> {
   const unnamedIds = friends.filter(({ nickname }) => nickname === UNNAMED).map(({ nickname_fid }) => nickname_fid)
   const people = unnamedIds.length

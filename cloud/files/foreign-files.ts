@@ -11,7 +11,7 @@ export function withoutForeignFiles(content: Doc, columns: Column[], defaultAvat
   const fields = new Set([...ALWAYS, ...columns.filter(({ type }) => KINDS.includes(type)).map(({ id }) => id)])
   const isOwn = (one: unknown): boolean => {
     if (typeof one === 'string') return one === defaultAvatar || isOwnAddress(one)
-    // browsers also load an address from a list of one
+    // a browser loads a picture also if its address stands in a list, as in `['https://…']`
     return Array.isArray(one) ? one.every(isOwn) : !isObject(one) || isOwn(one.path)
   }
   const ownOnly = (value: unknown) => (Array.isArray(value) ? value.filter(isOwn) : isOwn(value) ? value : '')

@@ -6,7 +6,7 @@ import { valueWithinTimeLimit } from './time-limit.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** Whether a request asks for groups of records: a count then counts the groups. */
+/** Whether a request asks for groups of records. If it does, a count is the number of groups. */
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
@@ -28,7 +28,7 @@ export function groups(datar: Datar, source: Source, condition: Sql, page = sql`
 
 type Accumulated = [name: string, value: (shows: Source['shows']) => Sql]
 
-/** "ChaXunFL": for each value of a field, `students` lists its records. Only other programs ask for this. */
+/** "ChaXunFL": for each value of a field, `students` lists its records. The app itself never sends this request. */
 function collected({ groupColName, pushObj }: Datar): { key: string; fields: Accumulated[] } {
   partsOf(groupColName)
   return { key: `$${groupColName}`, fields: [['students', accumulators.get('$push')!(pushObj ?? {})]] }

@@ -1,4 +1,4 @@
-/** How long a user waits who sorts, searches and exports a sheet of 50,000 goods, or pastes and saves many rows. */
+/** Measures how long a user waits when he sorts, searches or exports 50,000 goods, or pastes and saves many rows. */
 import type { Phone } from '../../tests/browser.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { gid, goods, onSlowPhone } from '../bench-shared/slow-phone.ts'

@@ -89,7 +89,7 @@ export function sendAgain(friend: Doc, { hasBeenSentId }: LogItem) {
   void sendTo(receiverOf(friend))
 }
 
-/** Sends the messages that were left when the app was closed or the user's sign-in ended. Signing out deletes them. */
+/** Sends the messages that still wait on the phone, for example those that the user wrote without a network. */
 export function sendUnsent() {
   addFromOtherWindows()
   // so that the chat shows the photos also without a network

@@ -91,9 +91,9 @@ export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boo
   if (!first) return true
   const matchObj = { sid: friend._id, register_date: { $lt: first.register_date } }
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER_AT_ONCE })
-  // so many new messages may have come meanwhile that the log begins later
+  // if many new messages have come meanwhile, the chat shows only those, and some between them and `older` are missing
   if (!isWanted() || friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
-  // a message that still seems unsent to this phone may be among them
+  // the chat may show one of the older messages already, as unsent, because the server's answer to it got lost
   for (const { hasBeenSentId } of older) dropItem(friend, hasBeenSentId)
   friend.log = [...older.reverse(), ...friend.log]
   return older.length < OLDER_AT_ONCE
@@ -135,8 +135,8 @@ export async function markRead(friend: Doc) {
     // news that the server gave before this change may have brought the count back
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
-  // the first request may have worked, though its answer got lost
-  // if new messages have come since, the chat has a later `up_time`, and the second request changes nothing
+  // The first request may have worked, and only its answer got lost. Messages that came after it must stay unread: they
+  // have given the chat a later `up_time`, so the second request changes nothing.
   const again = () => void (friendNews === da.friendNews && tell({ ...chatAsRead, up_time: { $lte: up_time } }))
   await tell(chatAsRead)
 }

@@ -81,7 +81,7 @@ test('a draft from before an update of the app still has the user’s changes in
   expect(shown(run)).toBe('A 15 1500, B 20 2000')
 })
 
-test('an answer that comes after the next entry, or after the save, changes no lines', async () => {
+test('the server’s answer changes no lines if the user has typed something else meanwhile, or has saved', async () => {
   const run = payRun()
   const answers: ((answer: { lines: Doc[] }) => void)[] = []
   pay.mockImplementation(() => new Promise((resolve) => answers.push(resolve)))
@@ -121,7 +121,7 @@ test.each([
   expect([vi.mocked(modal).mock.calls.length, run.refusals]).toEqual([told, refused])
 })
 
-test('a user who deletes a line takes nobody else from the pay run, also when that line has just gone by itself', async () => {
+test('if the form itself removes a line while the user is asked whether to delete it, all other lines stay', async () => {
   const run = payRun()
   await touched(run)
   vi.mocked(modal).mockImplementationOnce(async () => {

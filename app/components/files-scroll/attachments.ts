@@ -1,4 +1,4 @@
-/** Uploads the files that a user attaches to a record. The chat uses only `withinLimit`, and uploads by itself. */
+/** Checks the size of files that a user attaches to a record, and uploads them. The chat uses only the check. */
 import { extensionOf, megabytes } from '#model/files.ts'
 import { reasonOf } from '#app/common/request/failure.ts'
 import { modal } from '#app/kit/dialogs.ts'

@@ -1,4 +1,4 @@
-/** The user deletes records in a list. The question before tells him how many other records use them. */
+/** The user deletes records in a list. The app asks him first, and says how many other records use them. */
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
@@ -24,7 +24,7 @@ export async function lossInWords({ fa }: List, rows: Doc[]): Promise<string | u
   return uses === undefined ? undefined : [describeRecords(rows, fa), uses].filter(Boolean).join('\n')
 }
 
-/** Deletes from the last to the first, so that the places in the messages stay right. */
+/** Deletes from the bottom up, so that each message can name the row by the number that the user saw. */
 export async function batchDelete(list: List, rows: Doc[]) {
   const deleteAll = async (showSign: Say) => {
     for (const row of [...rows].reverse()) {

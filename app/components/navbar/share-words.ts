@@ -16,7 +16,7 @@ interface Words {
 export const wordsFor = (records: Doc | Doc[], table: TableOptions, areSums = false): Words =>
   Array.isArray(records) ? wordsForList(records, table, areSums) : wordsForRecord(records, table)
 
-/** For sums, such as debts, the text says what they are and from when, since payments change them. */
+/** Debts and other sums change with each payment. So the text says what each number is, and when it was reckoned. */
 function wordsForList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
   const [title, first, second] = [TITLE, FIRST_LINE, FIRST_LINE + 1].map((place) => listMode[place]?.colname ?? '')
   // the greeting names the customer

@@ -61,14 +61,14 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
   },
 )
 
-test('cells also go through the checks in stored column settings, with the limits there; unknown checks are ignored', async () => {
+test('stored column settings can add checks with limits, such as 2 to 3 letters; unknown checks are ignored', async () => {
   const valueChecks = { jobNum: ['isNotEmpty(str)'], residence: ['isLength(str, 2, 3)', 'unheardOf(str)'] }
   const typed = { name: '林小雨', jobNum: '', residence: '很远的地方' }
   const answer = await checkBeforeSave('personnel/staff', undefined, typed, valueChecks)
   expect(answer).toMatch(/工号 .*；.*住宿 字数介于 2~3 个；$/)
 })
 
-test('a value that cannot be checked without a network stays, and is checked again before it is stored', async () => {
+test('without a network the sheet accepts a value that only the server can check, and checks it when the user saves', async () => {
   vi.spyOn(surroundings, 'zuvData').mockRejectedValue('offline')
   const typed = { name: '林小雨', address: '示例街1号' }
   const { sheet, row, columns } = sheetWith('personnel/staff', undefined, typed, { address: ['isNoRepeat(str)'] })

@@ -78,7 +78,7 @@ const nameSearches = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
 
-/** Returns an empty text if no record has this name, or if several have it. Rejects without an answer. */
+/** Returns an empty text if no record has this name, or if several have it. Fails if the server does not answer. */
 export function idByName(fa: PageData, column: Column, text: unknown): Promise<string> {
   const key = keyOf(fa, column, text)
   const answer = nameSearches.get(key) ?? findId(fa, column, String(text)).finally(() => nameSearches.delete(key))
@@ -127,7 +127,7 @@ async function findId(fa: PageData, column: Column, text: string): Promise<strin
   const name = takesOnlyRecords(column) ? nameFieldOf(column) : undefined
   if (!text || !(name || column.datar)) return ''
   const found = name ? await recordsByName(fa, name, [text]) : await search(fa, column, text)
-  // without an answer the record may still exist
+  // without an answer from the server it is unknown whether there is such a record
   if (!found) throw NOTHING_TO_TELL
   return idIfUnique(found.filter(({ value }) => value === text))
 }

@@ -17,7 +17,7 @@ import { goTo, showIfSelected, showValue } from './selection.ts'
 import { blankRow, delaySaving, writeCells, writeReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** Called with every letter and choice. Dates and choices that are typed as text (`inWords`) are read at the end. */
+/** Called with every letter and choice. Text for a date or a choice (`inWords`) is read when the user has finished. */
 export function typeInCell(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
   // the row may have been deleted meanwhile
@@ -70,7 +70,7 @@ function checkCell(sheet: Sheet, change: Omit<Change, 'value'>): Promise<string>
   return delaySaving(sheet, work)
 }
 
-/** Tells the user why his value was put back, or makes the column wide enough for it. */
+/** Tells the user why his value was refused, or makes the column wide enough for it. */
 function showRefusal(sheet: Sheet, row: Cells, work: Promise<string>) {
   void work.then((reason) => (reason ? toast(`${reason} 请重新输入！`) : sheet.grid!.fit([row])))
 }

@@ -7,7 +7,10 @@ import { emit } from '#app/kit/bus.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 
-/** A line for each worker with punches in the month of `salaryDate`. `msg` says what to check, or why there is none. */
+/**
+ * A line for each worker with punches in the month of `salaryDate`. `msg` says what the user has to check, or why there
+ * are no lines.
+ */
 export async function getAttData(salaryDate: number): Promise<{ lines: Doc[]; msg: string }> {
   const { lines, msg } = await callServer<{ lines: Doc[]; msg: string }>('getAttData', { salaryDate })
   console.debug('当月考勤数据: ', lines)

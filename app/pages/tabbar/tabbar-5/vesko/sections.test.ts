@@ -15,7 +15,7 @@ test.each<[string, number, -1 | 1, number | string, string]>([
   expect([move(list, place, way), read(list)]).toEqual([result, order])
 })
 
-test('after the administrator has deleted a section, the next one, if any, is chosen; the first one stays', () => {
+test('after the administrator has deleted a section, the next one, if any, is chosen; the first can’t be deleted', () => {
   const list = sections('头甲乙')
   expect([remove(list, 1), read(list)]).toEqual([1, '头乙'])
   expect([remove(list, 1), read(list)]).toEqual([-1, '头'])
