@@ -2,7 +2,7 @@ import { useCascaderAreaData } from '@vant/area-data'
 
 export interface Region {
   text: string
-  /** Six digits, as identity numbers begin with them. */
+  /** The official number of the place, with six digits. Identity numbers begin with such a number. */
   value: string
   children?: Region[]
 }

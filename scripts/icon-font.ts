@@ -1,4 +1,4 @@
-/** Keeps the icon font small for a fast first start: only icons whose whole names stand in quotes in the code stay. */
+/** Keeps the icon font small, for a fast first start. An icon stays only if the code has its whole name in quotes. */
 import { readdirSync, readFileSync } from 'node:fs'
 import subset from 'subset-font'
 import type { Plugin } from 'vite'

@@ -61,7 +61,8 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
   await mine.tap('保存')
   await expect.poll(holdings).toMatchObject([{ _id, names: '原始股', dividend_number: '20' }])
 
-  // a refused row says why and keeps its texts; one that a colleague has deleted can be removed
+  // The user reads why each row is refused, and the rows keep their texts. If a colleague has deleted the record of a
+  // row, the user can remove the row from the sheet.
   await boss.remove('T_stock', _id)
   await type(0, 6, '30')
   await type(1, 1, '投资')
@@ -75,7 +76,7 @@ test('a shareholder who is saved twice is one record, and keeps what a colleague
   expect(mine.errors).toEqual([])
 })
 
-test('addresses are typed row by row, and a user who leaves them unsaved is asked', async () => {
+test('a user types addresses row by row, and is warned when he leaves the page without saving', async () => {
   const { boss, mine } = office
   const { page } = mine
   await page.goto('/')
@@ -171,7 +172,7 @@ test('an unfinished word of the input method stays in its cell, whatever is touc
   expect(mine.errors).toEqual([])
 })
 
-test('cells pasted from another program fill the visible columns; those that do not fit are named', async () => {
+test('cells pasted from another program fill the visible columns, and the user reads which texts were refused', async () => {
   const { boss, mine } = office
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })
   const _id = await boss.store('T_inMoney', { supplier: '云朵纸业', type: '加工款', names: '冬茶', serialNumber: '1' })
@@ -392,7 +393,7 @@ test('a search that fails says so, and goes on when there is a network', async (
   await expect.poll(() => mine.shown().locator('[data-x="0"]', { hasText: '礼盒777' }).count()).toBe(1)
 })
 
-test('a copied list that is pasted back changes its own records, also those not loaded yet', async () => {
+test('a list pasted over the rows from which it was copied changes their records, also those not loaded yet', async () => {
   const { boss, mine } = office
   const { page } = mine
   const start = Date.now()

@@ -1,4 +1,7 @@
-/** The base of lists, forms, menus, the chat and some tabs: waits for user and company, and passes commands on. */
+/**
+ * The base of lists, forms, menus, the chat and some tabs. Such a page loads its records once the app knows who the user
+ * is and, for a company's records, the company. When he taps a tool in the top bar, the page tells its main component.
+ */
 import { defineComponent } from 'vue'
 import { trialRefusal } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'

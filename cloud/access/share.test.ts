@@ -139,7 +139,7 @@ describe('a share link', () => {
   })
 })
 
-/** Whether this column must be hidden from strangers: it has prices paid, wages, or numbers of papers and accounts. */
+/** Recognises columns that strangers must not see: purchase prices, wages, identity numbers, accounts, passwords. */
 const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
   /采购价|进价|成本|薪|工资|工价|应发|身份|账号|密码|令牌/.test(title) ||
   (/待遇|工资|结算|记工/.test(tb_options!.tbname) &&
@@ -149,7 +149,7 @@ const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
 /** A résumé says what its writer wants to earn. */
 const notSecret = ['T_resume.salary']
 
-test('no link tells what was paid for goods, what work is paid, or a number of papers and accounts', async () => {
+test('no link shows purchase prices, wages, identity numbers, bank accounts or passwords', async () => {
   const tables = places.filter(({ data }) => data.tb_options && data.tbname && data.tbname !== 'T_share')
   const names = [...new Set(tables.map(({ data }) => data.tbname.trim()))].filter((one) =>
     world.db.collections.has(one),
@@ -190,7 +190,7 @@ describe('refused links', () => {
     await expect(share(tbname, dataIds)).rejects.toThrow(status)
   })
 
-  test('no user can change a link, which could then lead to other records', async () => {
+  test('a user can delete his link, but can’t make it lead to other records', async () => {
     const _id = await share('T_outProduct', ['shared'])
     const change = { matchObj: { _id, uid: boss.uid }, contentObj: { dataIds: ['other'] } }
     await expect(boss.ask('T_share', 'XiuGai', change)).rejects.toThrow('403')

@@ -17,7 +17,10 @@ export const notifyDevices = (db: Database, uid: string, at: number) => sendNoti
 
 export const noticeOfChange = (uid: string, at: number) => ({ to: { uid }, text: writeNotice(uid, CHATS, String(at)) })
 
-/** The user's devices hear at once of this many deletions. They notice the rest when they next load his chats. */
+/**
+ * When a user deletes friends or messages, his devices get a notice of each, but no more than this many. They learn of
+ * the other deletions when they next load his chats.
+ */
 const MOST_NOTICES = 10
 
 export async function notifyOfDeletion(db: Database, uid: string, ids: string[]) {

@@ -19,7 +19,7 @@ const unique = places.flatMap(({ data: { tbname, tb_options } }) =>
   ),
 )
 
-test.each(unique)('of several users who enter the same %s at once, one has it stored', async (_, tbname, id) => {
+test.each(unique)('if users save the same %s at the same moment, only one record is stored', async (_, tbname, id) => {
   const add = (value: string, more: Doc = {}) =>
     boss.ask(tbname, 'TianJia', { contentObj: { gid, [id]: value, ...more } })
   const tries = await Promise.allSettled([1, 2, 3].map(() => add('重名')))
@@ -47,7 +47,7 @@ test('a user who pastes a list reads all names that are taken, as he has typed t
   expect(await count(world.db, 'T_groupBook', { gid, nickname: { $in: ['山茶', '竹风'] } })).toBe(0)
 })
 
-test('two wage schemes can’t have the same name either', async () => {
+test('two wage schemes can’t have the same name', async () => {
   const office = new Office(world, boss, gid)
   const scheme = () => office.new({ name: '计件', detail: [{ productId: 'a' }] })
   const first = scheme()
@@ -56,7 +56,7 @@ test('two wage schemes can’t have the same name either', async () => {
   await office.save('T_wage', first)
 })
 
-test('a user whose number a colleague has taken first gets another one, also when the phone sends the record again', async () => {
+test('a new record whose number is taken gets the next free one, and keeps it when the phone sends the record again', async () => {
   const contentObj = { gid, name: '小满', jobNum: '1001', form_numbers: ['jobNum'] }
   const add = (key: string) => boss.ask('T_staff', 'TianJia', { contentObj: { ...contentObj, [RECORD_KEY]: key } })
   expect(await add('one')).not.toHaveProperty('data')

@@ -38,7 +38,8 @@ export async function piecemeal(db: Database, source: Source & { rows: Sql }, fi
     }
     const took = performance.now() - start
     size = Math.ceil(size * Math.min(4, MS_FOR_A_PIECE / took))
-    // without this pause another user's request would wait for a piece before each of its queries
+    // In this pause another user's request can run several queries, one after the other. Without the pause each of them
+    // would have to wait until one more piece is searched.
     await new Promise((resolve) => setTimeout(resolve, took / 2))
   }
   return sql`_id = any(${foundIds}::text[])`

@@ -53,7 +53,7 @@ const MOST_VALUES = 5_000
 export function flat(statement: Sql): { text: string; values: (string | null)[] } {
   const values: (string | null)[] = []
   const bind = (value: unknown) => {
-    // only a request with endless conditions has so many values: a long list is just one
+    // Only a request with endless conditions has so many values. A list counts as one value, however long it is.
     if (values.length >= MOST_VALUES) throw new Refusal('查询条件过多', 400)
     return `$${values.push(asText(value))}`
   }

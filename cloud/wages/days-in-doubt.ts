@@ -1,4 +1,7 @@
-/** People who may be paid for days on which they were not there, with figures for the user who makes the pay run. */
+/**
+ * Finds people whose pay perhaps includes days on which they were not there. The user who makes the pay run reads their
+ * figures, and decides.
+ */
 import { round, sum, toNumber } from '#model/amount.ts'
 import { daysOf, daysSeen, type Period } from '#model/attendance.ts'
 import { chinaParts, DAY, startOfChinaDay } from '#model/clock.ts'
@@ -9,8 +12,8 @@ import type { Settled } from './notes.ts'
 import { leaveOf } from './presence.ts'
 
 /**
- * Finds people who were away for more days than their colleagues rest, people on leave that some firms don't pay, and
- * people whose day of hiring is uncertain.
+ * Finds three kinds of people: those who were away for more days than their colleagues usually have off, those who had
+ * leave for which some firms pay nothing, and those whose day of hiring is uncertain.
  */
 export async function daysInDoubt(db: Database, gid: string, period: Period, settled: Settled[]) {
   // the firm counts as closed on days when only a few came
@@ -29,7 +32,10 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
   return people.filter((each) => each.isDoubtful || isLong(each)).sort((a, b) => b.missed - a.missed)
 }
 
-/** The usual share of days off: a third of the people take less. A quarter is added, as a month may have 5 Sundays. */
+/**
+ * The share of the firm's workdays that people usually have off: about a third of them have less. The result is 1.25
+ * times that share, since a month may have 5 Sundays instead of 4.
+ */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
@@ -62,8 +68,8 @@ function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number
   const leave = daysAway.flatMap((day) => leaveByDay.get(day) ?? onLongLeave)
   const missed = daysPresent ? daysAway.filter((day) => !leaveByDay.has(day) && !isDayOff(day, punchedDays)) : dueDays
 
-  // the hiring date may only be the day on which the staff record was made. Then it is sure only if the person first
-  // came later than his colleagues
+  // If the hiring date is the day on which the staff record was made, the person may have worked there long before. He
+  // counts as new only if colleagues were there earlier in the month than he was.
   const [hired, entered] = [hiredAt(staff), toNumber(staff.register_date)].map(startOfChinaDay) as [number, number]
   const firstDay = daysOnStaff[0] ?? hired
   const isReallyNew = hired !== entered || ((daysPresent || earned.seenAfter) && firmDays[0]! < firstDay)

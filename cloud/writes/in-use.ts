@@ -1,4 +1,4 @@
-/** Before a user deletes records, he reads how many others name them, or why they must stay. */
+/** Before a user deletes records, he reads how many other records refer to them, or why he can't delete them. */
 import { placeOf, places } from '#app/tables.ts'
 import { toNumber } from '#model/amount.ts'
 import { monthOf } from '#model/attendance.ts'
@@ -58,7 +58,10 @@ export async function refuseInUse(write: Write) {
   }
 }
 
-/** Finds what refers to `records`, in their own companies only: others may write any id into their records. */
+/**
+ * Finds the records that refer to `records`. Only those of the same company count, since users of another company can
+ * write any id into records of their own.
+ */
 const recordsNaming = (records: Doc[], { among, field }: Reference): Filter => ({
   gid: { $in: [...new Set(records.map(({ gid }) => gid))] },
   ...among,

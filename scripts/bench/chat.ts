@@ -17,7 +17,7 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
   await fill(db, people, writers)
   const port = await listen()
 
-  /** For each person, the times at which messages were sent that he has not received yet. */
+  /** For each person: the messages that are still on their way to him, each as the time when it was sent. */
   const underWay = Array.from({ length: people + 1 }, (): number[] => [])
   const deliveryTimes: number[] = []
 

@@ -39,7 +39,8 @@ export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname
   const source = cardTbname && line.productId ? books.get(cardTbname, line.productId) : undefined
   const isCounted = columns.some(({ id }) => id === 'quantity')
-  // the line gets the whole record and not just its id, as on a form: the server compares its sum with the stored one
+  // The line gets the whole record, as on a form, and not only the record's id. The server compares the sum in this
+  // record with the stored sum, and refuses the line if they differ.
   const named = source && { productId: source }
   return recordOf({ ...line, ...(isCounted && priced(line, source)), ...named }, columns, books)
 }

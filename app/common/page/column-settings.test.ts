@@ -40,7 +40,7 @@ test('a second save of column settings changes those that the company has', asyn
 test.each([
   ['an update that found nothing', { code: 200, data: { updated: 0 } }],
   ['a refusal', new Error('refused')],
-])('the user does not read that his settings are saved after %s', async (_, answer) => {
+])('after %s the user does not read that his settings are saved', async (_, answer) => {
   call.mockResolvedValueOnce(rows({ _id: 'kept' }))
   if (answer instanceof Error) call.mockRejectedValueOnce(answer)
   else call.mockResolvedValueOnce(answer)
@@ -61,7 +61,7 @@ test('without saved settings the columns stay as the table describes them', asyn
 })
 
 test.each([false, true])(
-  'a worker who may not see the accounts saves column settings, and for his colleagues the accounts stay hidden or not: %j',
+  'column settings saved by a worker who may not see the accounts leave that column as it was for colleagues (hidden: %j)',
   async (isHidden) => {
     const state = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
     const { fa } = state

@@ -12,7 +12,7 @@ import { cellOf, numberIn } from '#app/common/text/texts.ts'
 
 export type Row = unknown[]
 
-/** These fields are no columns here: lines, and the records that they name, get columns of their own. */
+/** These fields hold other records, and get no column themselves. `setExcelOut` adds the columns of those records. */
 const RECORDS = ['detail', 'quote', 'productId']
 
 const CREATED: Column = { id: 'register_date', title: '创建时间', type: 'calendar' }

@@ -86,7 +86,7 @@ test.each<[string, string, Doc, { changes: Doc; hiddenColumns: number; requests:
     { changes: {}, hiddenColumns: 0, requests: 0 },
   ],
   [
-    'the same unit needs no conversion',
+    'a line whose two units are the same needs no conversion',
     'conUnit',
     { ...stored, conUnit: '张', formula: '' },
     { changes: { conQuantity: '', conUnitPrice: '' }, hiddenColumns: 3, requests: 0 },

@@ -94,7 +94,7 @@ test('the server is asked about a sign-in once in five minutes, and after each n
   expect(restart).toHaveBeenCalledOnce()
 })
 
-test('many requests without a sign-in open one sign-in page, which leads back', async () => {
+test('many requests without a sign-in open one sign-in page, and after it the user returns to the page where he was', async () => {
   owner = undefined
   const asked = await Promise.allSettled([ask({ M_action: 'ChaXun' }), ask({ M_action: 'ChaXun' })])
   expect(asked).toEqual(Array(2).fill({ status: 'rejected', reason: false }))

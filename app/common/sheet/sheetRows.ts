@@ -32,7 +32,7 @@ interface SheetGrid {
   put(at: number, rows: Cells[], inserts: boolean): unknown
 }
 
-/** The stored record of a row, and the values that its cells had then. New rows have no entry. */
+/** For each row: its record, and the values of its cells as the server has stored them. New rows have no entry. */
 export const storedRows = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
@@ -85,10 +85,10 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
   return cells
 }
 
-/** The choices of each column also as a set, which finds a value among thousands at once. */
+/** A set of each column's choices. Searching the list itself for every row would be slow: it can have thousands. */
 const choiceSets = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
 
-/** Lets the user choose a value again that the column has already. */
+/** Adds a value that stands in the column to its choices, so that the user can pick it in other rows. */
 export function addCandidate(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
   const source: unknown[] = (column.source ??= [])
@@ -139,7 +139,7 @@ export async function recordsWith(fa: PageData, query: Partial<Datar>): Promise<
 /** Changes a stored record. Returns false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
-  // in some tables the user himself types this time
+  // in the staff table `up_time` is the day of hiring, which the user types
   const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
   const matchObj = { _id, [fa.mainID]: ownerFor(fa, content) }
   const contentObj = isTyped ? content : { ...content, up_time: now() }

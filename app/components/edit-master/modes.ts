@@ -48,7 +48,7 @@ async function storedRecord(editor: Editor, optionid: string) {
   if (fa.M_action !== 'XiuGai') return prefilledRecord(editor)
   const record = await loadRecord(fa, recordFilter(fa, optionid))
   if (!record) return openInItsCompany(editor, optionid)
-  // the customer, for example, and the type of a stored record can't be changed
+  // a stored record keeps its type, and the customer, supplier or worker for whom it was made
   if (record[`${idsOf(fa)[0]}_fid`]) setColumns(editor, ['type', 'supplier'], { readOnly: true })
   return keepLoaded(editor, record)
 }
@@ -94,7 +94,7 @@ function typedLine(editor: Editor) {
   return lineFromItsForm()
 }
 
-/** New piece work, with a line for each line of a delivery that the user has picked. */
+/** New piece work. The user has picked lines of deliveries, and each becomes a line of the work. */
 function pieceWork(editor: Editor) {
   const { fa } = editor
   const record = fillDefaults(fa.Col as Doc, columnsOf(fa))

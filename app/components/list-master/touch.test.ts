@@ -38,7 +38,7 @@ test.each([
   expect(hasEnded(list)).toBe(true)
 })
 
-test('a double tap ticks once, on the card and on its box', () => {
+test('a quick second tap on a card, or on its box, leaves the card ticked', () => {
   const list = listOf('waitId')
   const [a, b, c] = list.tbData
   toShow(list, [0, 'toShow', a!, 'name'])

@@ -1,4 +1,7 @@
-/** The home button opens the tab in whose directory the first open page (`route`) is, or else the entry page. */
+/**
+ * The home button opens the tab that lies below the open pages. A user who has opened a page by its address has no such
+ * tab: he gets the tab to which the page's directory belongs, or else the entry page.
+ */
 import { isTab } from '#app/kit/pages.ts'
 import { entryPage } from '#app/pages.ts'
 

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** Without `value`, since the user picks this record from a list, and cannot type it. */
+/** The user picks this record from a list. He can't type it, so no function `value` reads a typed text. */
 export default { text: words }

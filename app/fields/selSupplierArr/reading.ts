@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** Without `value`, since the user picks these records from a list, and cannot type them. */
+/** The user picks these records from a list. He can't type them, so no function `value` reads a typed text. */
 export default { text: words }

@@ -1,4 +1,4 @@
-/** Receipts and payments for deliveries, claims and loans of the staff, and requests that wait for an answer. */
+/** Receipts and payments for deliveries; the staff's claims and loans; requests that wait for approval. */
 import { placeOf } from '#app/tables.ts'
 import type { Books } from '../books.ts'
 import { rows, sheet, voucher } from '../sheet.ts'

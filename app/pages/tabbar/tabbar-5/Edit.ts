@@ -8,7 +8,8 @@ export default editPage(data, {
   save: 'checked',
   question: ProvePhone,
   start(fa) {
-    // the administrator's and the trial account's phone numbers are settings: the server's next start undoes a change
+    // The phone numbers of the administrator and the trial account stand in the server's settings. If a user changed one
+    // of them here, the server would change it back at its next start.
     if (isAdministrator() || isOnTrial()) fa.tb_options!.columns.find(({ id }) => id === 'telphone')!.readOnly = true
   },
 })
