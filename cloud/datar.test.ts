@@ -17,10 +17,10 @@ const grouped = (outputs: object): Partial<Datar> => ({
 })
 
 test.each<[string, object, number]>([
-  ['a text for a join', { lookupObj: 'T_config' }, 400],
-  ['a text for joins', { lookArr: 'T_config' }, 400],
+  ['a text in place of a join', { lookupObj: 'T_config' }, 400],
+  ['a text in place of a list of joins', { lookArr: 'T_config' }, 400],
   ['joins without a table', { lookArr: [null] }, 400],
-  ['a list for a filter', { matchObj: ['x'] }, 400],
+  ['a list in place of a filter', { matchObj: ['x'] }, 400],
   ['an object to sort by', { sortText: { name: 1 } }, 400],
   [
     'an empty filter, join and sorting',

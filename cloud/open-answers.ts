@@ -7,7 +7,7 @@ const PATIENCE = 10_000
 /** Requests that one connection may send before it has read the answers; with more it is closed. */
 const MOST_REQUESTS = 10
 
-/** A server that is shut down first finishes its answers: a phone that gets only half a script shows an empty page. */
+/** Before the server shuts down, it finishes its answers: a phone that gets only half a script shows an empty page. */
 export function limitAndFinishAnswers(server: FastifyInstance) {
   const connections = new Map<Socket, Set<Writable>>()
   server.addHook('onRequest', async ({ raw: { socket } }, reply) => {
@@ -28,7 +28,7 @@ export function limitAndFinishAnswers(server: FastifyInstance) {
     connections.set(socket, answers)
     socket.once('close', () => {
       connections.delete(socket)
-      // when a connection closes, Node.js tells only the answer that is being sent; the waiting ones are told here
+      // Node.js emits `close` for the answer that is being sent, but not for those that wait behind it
       for (const answer of answers) answer.emit('close')
     })
     return answers

@@ -11,7 +11,7 @@ import { atEnd } from './store/testing.ts'
 
 const NAME = /[\w.-]+-[\w-]{8}\.(?:js|css)\b/g
 
-/** A build whose files have other names, as any change gives them. */
+/** Copies the build and gives its files other names, as the files of another version would have. */
 function anotherBuild(folder: string) {
   cpSync('dist', folder, { recursive: true, filter: (file) => !/\.(br|gz)$/.test(file) })
   const assets = join(folder, 'app/assets')
@@ -84,7 +84,7 @@ test.runIf(process.env.DATABASE_URL)('users can open the app at any moment of an
   }
   const openings = { old: 0, new: 0 }
   let goesOn = true
-  /** The page with all that it starts with, and a part that is loaded later. */
+  /** Loads the page and its first files, and then one of the files that the app loads later. */
   const open = async () => {
     const page = await ask('/')
     const first = page.match(NAME)!

@@ -7,7 +7,7 @@ const voucher = { columns: ['amount', 'discount', 'dueAmount'], lineColumns: lin
 
 test.each([
   [
-    'a new purchase price sets the sale price to one and a half times itself',
+    'the sale price becomes one and a half times a new purchase price',
     { buyPrice: 10, unitPrice: 3 },
     { columns: ['buyPrice', 'unitPrice'], changed: 'buyPrice' },
     { unitPrice: 15 },

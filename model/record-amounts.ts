@@ -1,4 +1,4 @@
-/** Calculates a record's amounts from its other fields in forms and sheets. The server uses it for vouchers, too. */
+/** Calculates a record's amounts from its other fields: for forms and sheets, and on the server for vouchers. */
 import { difference, isNumeric, money, product, toNumber } from './amount.ts'
 import type { Doc } from './request.ts'
 
@@ -23,8 +23,8 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
     return isNumeric(record.buyPrice) ? { unitPrice: product(record.buyPrice, SALE_FACTOR, 4) } : {}
   const isInOtherUnit = isSet('conQuantity') && isSet('conUnitPrice')
   if (has('amount') && isInOtherUnit) return { amount: product(record.conQuantity, record.conUnitPrice, 4) }
-  // in a line that pays a debt, the price becomes the amount that the user types
-  // if he empties the amount, the price stays, and the amount can be worked out from it again
+  // In a line that pays a debt, the price becomes the amount that the user types. If he empties the amount, the price
+  // stays, so that the amount can be worked out from the price again.
   if (changed === 'amount' && paysDebt(record))
     return isSet('amount') && toNumber(record.amount) !== toNumber(record.unitPrice) ? { unitPrice: record.amount } : {}
   if (has('quantity', 'unitPrice', 'amount'))

@@ -8,8 +8,8 @@ const target = join(import.meta.dirname, '../app/static/sounds')
 
 /** For each file: a voice, its notes and when each starts, and the length in seconds. So far the app plays two. */
 const sounds = {
-  'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1], // a new message
-  'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7], // `noSound.mp3`, which keeps the app running, has broken off
+  'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1], // when a message arrives
+  'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7], // when `noSound.mp3`, which keeps the app running, stops too early
   'chimes.wav': ['bell', 'E6@0 C6@0.16 D6@0.32 G5@0.48', 1.3],
   'do.mp3': ['bar', 'C5@0', 0.5],
   'dongdongdong.mp3': ['wood', 'E4@0 E4@0.17 E4@0.34', 0.6],
@@ -23,7 +23,7 @@ const sounds = {
   'A3055-test.mp3': ['bell', 'A5@0 D6@0.13', 0.9],
 }
 
-/** For each voice: how loud its overtones are, by their multiple of the note, and in how many seconds it fades. */
+/** For each voice: how loud its overtones are, by frequency (the note's own is 1), and in how many seconds it fades. */
 const voices = {
   bell: { overtones: { 1: 1, 2.01: 0.45, 3.02: 0.2, 5.4: 0.08 }, fade: 0.28 },
   bar: { overtones: { 1: 1, 3.98: 0.22 }, fade: 0.11 },

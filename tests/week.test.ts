@@ -88,7 +88,7 @@ const markAsPaid = (customer: string) => {
   for (const one of paper) if (one.customer === customer) one.isPaid = true
 }
 
-test('a clerk who may not see what the company pays books a week of deliveries, receipts and piece work', async () => {
+test('a clerk books a week of deliveries, receipts and piece work without the right to see payments', async () => {
   const { boss } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '员工', gid }))!
   const rights: Doc = { T_outMoney: { look: false, add: false, edit: false, del: false }, T_work: { del: true } }
@@ -153,7 +153,7 @@ test('a clerk who may not see what the company pays books a week of deliveries, 
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await checkAgainstPaper(clerk)
-  // the server has asked about the discount above the sum: the browser logs this answer as an error
+  // the server has asked about a discount that is larger than the sum: the browser logs this answer as an error
   expect(clerk.errors).toEqual([expect.stringContaining('409')])
 })
 

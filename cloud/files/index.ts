@@ -24,7 +24,7 @@ const files: ServerPart = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })
-  // Node.js ends uploads that take longer; other requests have shorter limits of their own
+  // Node.js ends all requests that take longer than this. Only uploads take so long: others have shorter limits.
   server.server.requestTimeout = PACE.longest
   void server.register(async (part) => {
     uploads(part, folder, context)

@@ -9,7 +9,7 @@ export default async function getPredict({ db, me, body }: Call) {
   if (!me.uid) throw new Refusal('请先登陆!!!', 401)
   const period = { start: timeFrom(body.startDate), end: timeFrom(body.endDate) }
   if (period.end - period.start > 31 * DAY) throw new Refusal('日期错误', 400)
-  // apps send the first and the last second of the period: whole days count
+  // the app's period may begin a second late and end a second early, but pay is reckoned for whole days
   const days = { start: startOfChinaDay(period.start), end: startOfChinaDay(period.end - 1) + DAY }
   // a request may hold a long text in place of the company's id
   return { line: await predictedLine(db, String(body.gid).slice(0, 100), me.uid, days) }

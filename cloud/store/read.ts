@@ -14,7 +14,7 @@ import { hides, throughView, withShownFields } from './view.ts'
 import { all, combined, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
-/** Answers the reading operations, which `model/request.ts` explains, with what the user may see. */
+/** Carries out a reading operation: see `model/request.ts`. The answer holds only what the user may see. */
 export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<ZsgcData> {
   const answer = Object.hasOwn(actions, datar.M_action) ? actions[datar.M_action] : undefined
   if (!answer) throw new Refusal(`未知的操作 ${String(datar.M_action).slice(0, 60)}`, 400)
@@ -131,7 +131,7 @@ async function grouped({ db, datar, source, condition }: ReadRequest) {
   return rowsOf(await docsOf(db, sql`select doc from (${rows}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`))
 }
 
-/** The count and the sums of all matching records, or of one page. A request for groups gets those of the groups. */
+/** Counts and adds up all matching records, or one page of them. In a request for groups, a group counts as one record. */
 async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
   // `offset 0` makes the database read each text once, and not again wherever the query names it
@@ -155,7 +155,7 @@ async function totals({ db, datar, source, condition }: ReadRequest) {
   return sums
 }
 
-/** Turns plain digits, as most numbers are, into a number without `num`, which is slower. */
+/** Most numbers are plain digits: for them a cast is enough, which is faster than `num`. */
 const numberFrom = (text: Sql, number: Sql) => sql`
   case when octet_length(${text}) <= 50 and ${text} ~ '^[0-9]+[.]?[0-9]*$' then ${text}::numeric
     when ${text} <> '' then ${number} end`

@@ -6,7 +6,7 @@ import { testDatabase } from './testing.ts'
 const db = await testDatabase(['T_group', 'T_friend', 'T_Product', 'T_structure'])
 
 describe('adding', () => {
-  test('adding answers the ids in the order of the records, and gives one to each that has none', async () => {
+  test('adding returns the ids in the order of the records, and gives a new id to each record that has none', async () => {
     const { ids, added } = await insert(db, 'T_structure', [
       { _id: '', name: 'a' },
       { name: 'b' },
@@ -96,7 +96,7 @@ describe('the default record', () => {
     Object.fromEntries((await find(db, 'T_group', {})).map(({ _id, main_bit }) => [_id, main_bit]))
   const makeMain = (_id: string, uid = 'me') => makeDefault(db, 'T_group', { _id, uid }, { main_bit: 0 })
 
-  test('the default record is the only one of its owner', async () => {
+  test('a new default record replaces the old one of the same owner, and changes no other owner’s records', async () => {
     await insert(db, 'T_group', [
       { _id: 'a', uid: 'me', main_bit: '1' },
       { _id: 'b', uid: 'me', main_bit: 1 },
@@ -114,7 +114,7 @@ describe('the default record', () => {
   test('there is one default record also when several are chosen at the same moment', async () => {
     await Promise.all(['a', 'b', 'c', 'a', 'b', 'c'].map((_id) => makeMain(_id)))
     const flags = Object.values(await companies())
-    expect(flags.filter((flag) => Number(flag) === 1)).toHaveLength(2) // and the other owner's
+    expect(flags.filter((flag) => Number(flag) === 1)).toHaveLength(2) // one of this owner, and one of the other
   })
 })
 

@@ -49,7 +49,7 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
     { name: '孙', job: 'maker', since: december(21), came: byDay(1, 5).concat(byDay(21, 31)), pay: days(15, 15, 3200) },
     // this worker left on the 10th, and was hired anew in January
     { name: '李', job: 'maker', since: december(35), came: byDay(1, 10).concat(byDay(35, 35)), pay: days(9, 9, 2000) },
-    // sellers stand on the attendance sheet of their own department alone
+    // sellers are listed only on the attendance sheet of their own department
     { name: '许', job: 'seller', since: 1, left: true, came: byDay(1, 31), pay: days(27, 27, 9000) },
     { name: '秦', job: 'seller', since: december(21), came: byDay(21, 31), pay: days(10, 10, 3300) },
     { name: '古', job: 'seller', since: 1, left: true, came: [], pay: {} },
@@ -119,7 +119,7 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
   // the user has agreed to a second run beside `other`, but not beside the run that is stored
   await expect(office.save('T_salary', again, { agreed: ['other'] })).rejects.toThrow('JS27011001')
-  // a person whom the user has added by hand gets his name, too
+  // when the user adds 古 by hand, the server writes this name into the new line
   again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]
   await office.save('T_salary', again, { agreed: [first!._id] })
   expect(again.record.detail.map(({ name }: Doc) => name)).toEqual([...detail.map(({ name }) => name), '古'])

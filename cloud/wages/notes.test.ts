@@ -115,7 +115,7 @@ test('if people take turns to rest, only those who stay away longer are named', 
   const resting = await firm([...turns, { name: '方', came: days(1, 20) }])
   await resting.saveSheet()
   expect((await resting.settle()).msg).toBe('开工31天，出勤20天，按整月计薪：方')
-  // three guards take turns, day by day, where the others are there every day
+  // In this firm three guards take turns, one each day. The other workers come every day.
   const guards = ['沈', '罗', '孟'].map((name, at) => ({
     name,
     came: punchesOn(month.filter((day) => day % 3 === at)),
@@ -130,7 +130,7 @@ test('if people take turns to rest, only those who stay away longer are named', 
   expect((await hardlyPunching.settle()).msg).toBeUndefined()
 })
 
-test('in a firm without punches people on leave are named, and those who come or go', async () => {
+test('in a firm without punches the message names workers who are on leave, are new or have left', async () => {
   const { store, idOf, settle } = await firm([
     { name: '常', came: [] },
     { name: '方', came: [] },
@@ -200,7 +200,7 @@ test('people who leave are paid for their days, holidays and leave included', as
   await store('T_holiday', { supplier_fid: idOf('辛'), audit: '3', ...leave })
   await saveSheet()
   const { lines } = await settle()
-  // 古 has no earlier punches, which would tell since when he was away: he is paid for the whole month
+  // 古 has no earlier punches, so the server can't tell how long he was away: he is paid for the whole month
   const due = { 常: 6000, 方: 5000, 许: 400, 古: 6000, 孟: 6000, 辛: 400 }
   expect(Object.fromEntries(lines.map(({ name, amount }: Doc) => [name, amount]))).toMatchObject(due)
 })
@@ -265,7 +265,7 @@ test('a user who pays a person twice for a month is asked about him alone', asyn
   await office.save('T_salary', run(only('方', '许')))
 })
 
-test('a worker reads what he was paid for a settled month, and what he may expect for others', async () => {
+test('a worker reads what pay to expect for a month, and after the pay run what he was paid', async () => {
   const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
     // by his staff record this worker was hired on the 7th, after a week off
     { name: '周', since: december(7), came: [...days(-3, 0), ...days(7, 31)] },

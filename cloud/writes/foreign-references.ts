@@ -1,4 +1,4 @@
-/** A user who works in several companies may mix up their forms: a record of one can't name what belongs to another. */
+/** A record must not name records of another company. A user who works for both can easily mix up their forms. */
 import { titleOf } from '#app/tables.ts'
 import { grouped } from '#model/grouped.ts'
 import type { Doc, Filter } from '#model/request.ts'
@@ -11,7 +11,10 @@ import type { Write } from '#cloud/caller/writer.ts'
 export const otherCompaniesOf = (me: Caller, gid: string) =>
   [...me.companies].flatMap(([id, { worksThere }]) => (worksThere && id !== gid ? [id] : []))
 
-/** Refuses ids from the user's other companies. Ids of strangers' companies pass, unless the column blocks deletion. */
+/**
+ * Refuses ids from other companies in which the user works.
+ * A column with `blocksDeletion` accepts only ids from the record's own company.
+ */
 export async function refuseForeignReferences(db: Database, me: Caller, tbname: string, records: Doc[]) {
   const companies = grouped(
     records.filter(({ gid }) => gid),

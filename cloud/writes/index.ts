@@ -1,4 +1,4 @@
-/** Every write of the data function: checks the user's right, then does what the table needs besides storing. */
+/** Carries out a write if the user has the right to do so. Some tables have functions of their own for this. */
 import type { Datar, ZsgcData } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
 import { changeAccount } from '#cloud/account/record.ts'
@@ -23,7 +23,7 @@ import type { Caller } from '#cloud/caller/caller.ts'
 import { wrap, type Write, type WriteAction, type Writer, type Writers } from '#cloud/caller/writer.ts'
 
 const ignore: Writer = async () => ({ updated: 0 })
-/** Only the server writes the app's routes and checks, as it starts. Writes of apps are ignored, without an error. */
+/** The server fills `T_config` when it starts. Writes of apps to this table are ignored, without an error. */
 const onlyServerWrites: Writers = { TianJia: ignore, XiuGai: ignore, ShanChu: ignore, MoRen: ignore }
 
 /** A user has one account: there is no other one to make the default. */
@@ -31,7 +31,10 @@ const refuseDefault: Writer = async () => {
   throw new Refusal('权限不足')
 }
 
-/** Work of some tables when a user adds (TianJia), changes (XiuGai), deletes (ShanChu) or sets a default (MoRen). */
+/**
+ * Some tables have functions of their own for some writes.
+ * TianJia adds a record, XiuGai changes it, ShanChu deletes it, and MoRen makes it the default.
+ */
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuseDefault },
   T_attData: { TianJia: wrap(withPresentNumbers, withoutStoredPunches), XiuGai: withPresentNumbers },

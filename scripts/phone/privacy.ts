@@ -1,4 +1,4 @@
-/** The privacy file that Apple demands: which data of its users the app keeps, and why it uses certain functions. */
+/** Apple demands this file: it says which user data the app keeps, and why the app uses some functions of iOS. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 
 const collectedData = [

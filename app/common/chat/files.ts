@@ -36,7 +36,7 @@ async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefin
   if (!original) return void preparedFiles.delete(toRaw(one))
   const file = isPhoto ? await shrink(original) : original
   if (!isUnsent(item.hasBeenSentId)) return file
-  // the file's name follows its address, as it does on the server
+  // The chat takes a file's name from the end of its address. A local file's address ends with a random id.
   item.content = `${addressOf(file).address}#/${encodeURIComponent(file.name)}`
   item.contentType = kindOf(file)
   one.file = 'ready'

@@ -1,6 +1,9 @@
 import type { Doc } from '#model/request.ts'
 
-/** In these fields the sample is the name that the user has typed: it stays if he has filled in the rest of the row. */
+/**
+ * These two samples are usually right: the kind of a paper, such as "身份证", and the owner of an account.
+ * They are stored if the user has typed something else in the same row.
+ */
 const FILLED_WITH_NAME = ['name', 'usName']
 
 /** The forms of a new worker and a résumé show sample papers and accounts. Untouched ones are not stored. */

@@ -1,4 +1,4 @@
-/** For the question before the user settles open items: the first partners with their sums, and the total of all. */
+/** Lists the partners and their sums, in the question that the user answers before he settles open items. */
 import { money, plain } from '#model/amount.ts'
 
 export interface PartnerSum {

@@ -17,7 +17,7 @@ export async function drawPoster(placard: PosterTexts): Promise<File> {
     placard.headImage ? loadPicture(picture(placard.headImage)).catch(() => undefined) : undefined,
   ])
   const { naturalWidth: width, naturalHeight: height } = ground
-  // all sizes follow the width, which on a wide picture is limited by the height
+  // letters, portrait and QR code grow with the picture's width, but on a wide picture they must also fit its height
   const unit = Math.min(width, height * 0.75)
   const size: Size = { width, height, unit }
   const { canvas, pen } = newCanvas(width, height)
@@ -57,7 +57,7 @@ function drawHead(pen: Pen, head: HTMLImageElement, { x, y, size }: Square) {
 function drawWords(pen: Pen, placard: PosterTexts, { width, height, unit }: Size) {
   const { headerText, partText, nickName, userName, groupName } = placard as Record<string, string>
   const [size, step] = [unit * 0.05, height * 0.04]
-  // 25 pixels alone could not be read on a large photo
+  // the letters grow with the picture: on a large photo, 25 pixels would be too small to read
   const headerSize = Math.max(25, (25 / 720) * unit)
   const [top, gap] = [height * 0.1, headerSize * 0.6]
   Object.assign(pen, { fillStyle: 'white', textBaseline: 'top', font: `italic ${headerSize}px ${FONT}` })
@@ -99,7 +99,7 @@ function cutTo(pen: Pen, text: string, width: number) {
   return line.length < text.length ? `${line.slice(0, -1)}…` : line
 }
 
-/** Chinese text may break anywhere but within a number or a word, and before closing punctuation. */
+/** A line does not end inside a number or a word, and does not begin with “。” or another closing sign. */
 const UNBROKEN = /(?:[\w.-]+|.)[，。！？、；：）》”,!?;:)%]*/gsu
 
 function linesWithin(pen: Pen, text: string, width: number): string[] {

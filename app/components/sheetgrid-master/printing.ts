@@ -21,7 +21,7 @@ const escapeSigns = (text: string) => text.replace(/[#;@]/g, (sign) => similarSi
 /** A stored record may lack its first field. Files include such rows; the printed sheet leaves them out. */
 const rowsInUse = (data: Cells[]) => data.filter((row) => hasFirstCell(row) || storedRows.has(row))
 
-/** All columns, also hidden ones: titles, the rows in use, and the records that the sheet had not loaded. */
+/** Returns a row of titles, and below it the rows in use and `unloadedRows`. Hidden columns are included. */
 export function tableOf({ columns, data }: GridOptions, unloadedRows: Cells[] = []): string[][] {
   return [columns.map(({ title }) => title), ...textsOf([...rowsInUse(data), ...unloadedRows], columns)]
 }

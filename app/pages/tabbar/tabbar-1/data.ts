@@ -2,7 +2,10 @@ import { payLineSlots } from '#app/words/pay-lines.ts'
 import type { Own } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A tile with the total of six months, with `noCol` only of what is unpaid. A tap adds the company's id to `url`. */
+/**
+ * A tile shows the total of six months. If `noCol` is set, it shows only what is still unpaid.
+ * A tap opens `url` with the company's id added.
+ */
 const report = (title: string, tbname: string, noCol: string, bgColor: string, target: string) => ({
   title,
   tbname,
