@@ -36,7 +36,10 @@ export const placeOf = (tbname: string): TablePlace | undefined => (tbname.trim(
 
 export const isFirstOfItsTable = (place: TablePlace) => place === placeOf(place.data.tbname)
 
-/** The fields that the pages of a table show. Visitors get only these, as do most colleagues in records of people. */
+/**
+ * The fields that the pages of a table show. Visitors see no other fields. If the table describes people, most
+ * colleagues see no other fields either.
+ */
 export function describedFields(tbname: string): Set<string> {
   const tables = placesOf(tbname).flatMap(({ data }) => data.tb_options ?? [])
   const columns = tables.flatMap((table) => table.columns.flatMap(fieldsOf))
@@ -92,7 +95,7 @@ const columnsByTable = new Map(
 
 export const allColumns = (tbname: string): Column[] => columnsByTable.get(tbname.trim()) ?? []
 
-/** Lines are described in `detail/`, below the directory of their records: who may read a record may read its lines. */
+/** The table of the records to which lines belong: for the articles of a delivery, the deliveries. */
 export const ownerOfLines = (place: TablePlace): TablePlace | undefined =>
   place.route.endsWith('/detail')
     ? places.find((one) => one.route === place.route.slice(0, -'/detail'.length))

@@ -51,7 +51,12 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
   ['a punch in the very moment in which a month begins or ends', [morning], '1 0:00, 32 0:00', undefined],
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
-  ['going in the evening, though he might go after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
+  [
+    'going in the evening, where a punch after midnight would count, too',
+    [guard],
+    '2 7:35, 2 17:25',
+    [0, 0, 0, 1, 1, 1],
+  ],
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
   [
     'a shift that says only when it begins and ends',
@@ -66,7 +71,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
     [5, 120, 0, 2, 1, 1],
   ],
   ['the last night ends in the next month', [night], '31 21:58, 32 6:04', [0, 0, 0, 1, 1, 1]],
-  ['the morning of the 1st ends the month before', [night], '1 6:04', undefined],
+  ['a punch on the morning of the 1st belongs to the last night of the month before', [night], '1 6:04', undefined],
   [
     'by day, where there is a night shift, too',
     [byDay, night],

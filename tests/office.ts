@@ -65,7 +65,7 @@ export interface Office {
   mine: Phone
 }
 
-/** `books` fills the company with records; `clipboard` gives the file a browser, and so a clipboard, of its own. */
+/** `books` fills the company with records. `clipboard` gives the calling test file its own browser and clipboard. */
 export function useOffice({ books = false, signedIn = true, clipboard = false } = {}): Office {
   const office = {} as Office
   if (clipboard) beforeAll(ownBrowser)

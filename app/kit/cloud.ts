@@ -9,7 +9,7 @@ const TIME_OUT = 60_000
 /** After a lost request the app asks whether the server is back: soon at first, and then less and less often. */
 const FIRST_WAIT = 500
 const LONGEST_WAIT = 10_000
-/** After this time without a lost connection the waits begin with the shortest one again. */
+/** Once the server has been back for this time, the waits begin with the shortest one again. */
 const STABLE = 30_000
 const PING_TIME_OUT = 10_000
 

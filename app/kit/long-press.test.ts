@@ -4,9 +4,13 @@ import { longPress } from './long-press.ts'
 afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
 
 test.each([
-  ['opens its menu, and the lifted finger taps nothing', () => {}, 1],
-  ['removed meanwhile opens no menu, and the next tap counts', (hooks: any, row: any) => hooks.unmounted(row), 0],
-])('a long press on a row %s', (_, meanwhile, times) => {
+  ['a long press on a row opens its menu, and the lifted finger taps nothing', () => {}, 1],
+  [
+    'a row that disappears during a long press opens no menu, and the next tap counts',
+    (hooks: any, row: any) => hooks.unmounted(row),
+    0,
+  ],
+])('%s', (_, meanwhile, times) => {
   vi.useFakeTimers()
   const page = new EventTarget()
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page))

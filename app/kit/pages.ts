@@ -79,7 +79,7 @@ export const redirectTo = (url: string) =>
 
 export const switchTab = (url: string) => forNewestTap(() => showTab(parseAddress(url)))
 
-/** Goes back `count` pages, or to the first one. Returns false if that is in front already. */
+/** Goes back `count` pages, or to the first one. Returns false if the first page is in front already. */
 export const navigateBack = (count = 1) =>
   forNewestTap(async () => {
     const currentDepth = depth()
@@ -205,7 +205,7 @@ type Entry = { depth?: number } | null
 function onUserMove({ state }: PopStateEvent) {
   if (endOwnMove) return endOwnMove()
   const to = (state as Entry)?.depth
-  // a typed address has no depth: it opens one more page, also while another one is loading
+  // The back and forward keys stop a page that is still loading. A typed address, which has no depth, does not.
   if (topPage() && to !== undefined && to !== depth()) {
     userMoves++
     cancelOpening()

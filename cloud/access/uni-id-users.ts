@@ -25,7 +25,7 @@ const SHOWN_OF_OTHERS = new Set([
   'register_date',
   'up_time',
 ])
-/** Anybody can use the trial account: it sees these fields of people, and a phone number if its user typed it. */
+/** The trial account sees only these fields of people, since anybody can use it. `lookUp` is the exception. */
 const SHOWN_TO_TRIAL = new Set(['_id', 'uid', 'nickname', 'images', 'my_invite_code'])
 const NUMBERS = ['username', 'telphone', 'telphone1']
 const SECRET = new Set(['password', 'token'])
@@ -35,7 +35,7 @@ export default policy({
     const { match } = ask
     if (me.uid && findsOnlyOwn(match, (field, value) => ['_id', 'uid'].includes(field) && value === me.uid))
       return { rows: { _id: me.uid }, shows: (field) => !SECRET.has(field) }
-    // so the sign-in pages ask, which a user can also open while he is signed in, for example to the trial account
+    // These requests come from the sign-in pages. A user who is signed in can open these pages, too.
     if (!me.uid || isMarkedClosed(match.telphone) || (me.isTrial && isText(match.telphone))) return lookUp(ask)
     if (me.isTrial) return { ...rowsFor(ask), shows: (field) => SHOWN_TO_TRIAL.has(field) }
     const { rows, hiddenFields } = rowsFor(ask)
@@ -74,7 +74,10 @@ function rowsFor({ match, isJoined }: Ask) {
     : { rows: OPEN_ACCOUNTS, hiddenFields: [] }
 }
 
-/** The user sees the whole numbers of people who follow him. His staff doesn't count: a founder can enter anybody. */
+/**
+ * The user sees the whole numbers of people who follow him. Those of his staff stay hidden in part: a founder could put
+ * any person on his staff list to read the number.
+ */
 async function accountsWithWholeNumbers(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
   // lists hide some digits of a number: without a limit a user could find them by trying out all
@@ -90,7 +93,7 @@ async function countLookUp(db: Database, who: string, freeTries: number) {
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-/** For the sign-in pages: a typed number finds its account, and an invite code only tells that it exists. */
+/** Answers the sign-in pages. For a phone number they learn its account, for an invite code only whether it exists. */
 async function lookUp({ db, match, network }: Ask): Promise<View> {
   const { telphone, my_invite_code, ...others } = match as Doc
   const asksCode = isText(my_invite_code) && telphone === undefined && !Object.keys(others).length

@@ -32,8 +32,8 @@ export const changeAccount: Writer = async (write, writeAsUsual) => {
   const content = (write.datar.contentObj ?? {}) as Doc
   if (isMarkedClosed(content.username)) return close(write)
   const { me, db } = write
-  // the app sends `activate_date` to restore an account. A restored account keeps that date, and so the app also sends
-  // it when the signed-in user changes his profile
+  // A request with `activate_date` restores a closed account, but not if it is about the signed-in user's own account:
+  // a restored account keeps this date, and the profile form sends it with each change.
   if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   const hasNewPhone = account && content.telphone !== undefined && content.telphone !== account.telphone

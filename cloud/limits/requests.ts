@@ -36,7 +36,7 @@ type Work = (endTurn: () => void) => Promise<unknown>
 
 export class RequestLimits {
   #isDatabaseServer: boolean
-  /** Each caller's requests from their arrival, also while they wait, until their answers are being sent. */
+  /** Each caller's requests without an answer. Those that wait for their turn count, too. */
   #unanswered: Turns
   /** Requests that the server works on: those of users, of strangers, and of people who sign in or register. */
   #ofUsers: Turns
@@ -105,7 +105,7 @@ export class RequestLimits {
 
   async #textOfAnswer({ who, isStranger, signsIn }: Client, { raw }: FastifyReply, work: Work) {
     const endTurn = await (signsIn ? this.#signIns : isStranger ? this.#ofStrangers : this.#ofUsers).take(who)
-    // the phone has hung up: the app sends important requests again
+    // The phone has hung up, so the server drops the request. The app sends important requests again.
     if (raw.destroyed) return void endTurn()
     const [begin, requester] = [performance.now(), { who, longestQuery: 0 }]
     const working = onBehalfOf(requester, () => work(endTurn))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Turns } from './turns.ts'
 
-test('requests get their turns in the order in which they come, but no caller more than his limit at once', async () => {
+test('requests get their turns in the order in which they come, but no caller has more turns at a time than his limit', async () => {
   const turns = new Turns({ each: 2, all: 3 })
   const working: string[] = []
   const endTurn: Record<string, () => void> = {}
@@ -43,7 +43,7 @@ test('a caller who sends many requests at once lets others have their turns in b
   expect(order).toEqual(['a1', 'a2', 'b1', 'c1', 'a3', 'b2', 'a4'])
 })
 
-test('a request is refused after a while, and at once if too many wait already', async () => {
+test('a request that has waited too long is refused; if too many are waiting, a new one is refused without a wait', async () => {
   const turns = new Turns({ each: 2, all: 2, longestWait: 20, mostWaiting: 2 })
   const end = await turns.take('a', 2)
   const tooMany = { status: 503 }

@@ -82,7 +82,7 @@ describe('tickets', () => {
   })
 })
 
-test('all devices of the receiver hear of a message, on any server process, and its sender hears that they did', async () => {
+test('all devices of the receiver get the notice of a message, on any server process, and the sender gets a receipt', async () => {
   const sender = await deviceOf(boss)
   const devices = [await deviceOf(clerk), await deviceOf(clerk, there)]
   const other = await deviceOf(stranger, there)
@@ -105,7 +105,7 @@ test('when the notice of a message gets lost, the sender’s second try brings i
   await expect.poll(() => device.heard).toEqual([`${boss.uid}|€send2b`])
 })
 
-test('a user can’t send notices of messages himself: no other phone plays its sound for them', async () => {
+test('a user can’t make other phones ring: only the server sends notices of messages', async () => {
   const [sender, other] = [await deviceOf(stranger), await deviceOf(clerk)]
   for (const kind of ['', 'chats', 'gone']) sender.send(toClerk('|', kind, '1'))
   sender.send('1')

@@ -6,7 +6,7 @@ afterEach(() => void vi.useRealTimers())
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-test('a user whose query has kept others waiting waits for theirs before his next one, but not for ever', async () => {
+test('after a long query, the next query of the same user waits for those of others, but not for ever', async () => {
   const [inQueue, served]: [ReturnType<typeof queue>, string[]] = [queue(), []]
   const ask = (query: string, ms = 0) =>
     onBehalfOf({ who: query[0]!, longestQuery: 0 }, () => inQueue(() => pause(ms).then(() => void served.push(query))))

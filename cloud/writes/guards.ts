@@ -1,4 +1,7 @@
-/** Users also change goods, vouchers and lines without the form of a voucher: stocks and debts must stay right. */
+/**
+ * Keeps stocks and debts right when users change goods, vouchers or lines outside the form of a voucher, for example in
+ * a spreadsheet.
+ */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, hasQuantities } from '#model/posting.ts'

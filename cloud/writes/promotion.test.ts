@@ -10,7 +10,7 @@ type Person = Awaited<ReturnType<World['person']>>
 const all = { look: true, add: true, edit: true, del: true }
 
 let world: World, boss: Person, gid: string
-/** A position that may see the pay runs, and the record of its holder. */
+/** `top` is a position that may see the pay runs. `chief` is the staff record of the worker who holds it. */
 let top: string, chief: string
 
 beforeAll(async () => {
@@ -55,7 +55,7 @@ test.each<[string, (way: Way) => Write]>([
   ['changes his own record', ({ own }) => change({ _id: own._id }, { position_fid: top })],
   ['changes all records', () => change({}, { position_fid: top })],
   [
-    'gives up his position, which may forbid him what others may do',
+    'gives up his position, because a position can hide tables that he would see without one',
     ({ own }) => change({ _id: own._id }, { position_fid: '' }),
   ],
   ['takes over a colleague’s record', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
@@ -66,7 +66,7 @@ test.each<[string, (way: Way) => Write]>([
   ],
   ['brings back all his records', ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 })],
   [
-    'makes his chief’s record the default, which clears all others',
+    'makes his chief’s record the default, and so empties the positions on all other records',
     () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
   ],
   ['adds a second position to his own', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
@@ -92,7 +92,10 @@ test.each<[string, (own: Doc) => Write]>([
   ['brings staff from a file', () => add({ gid, name: '新' }, { gid, name: '旧', position_fid: top })],
   ['promotes a colleague', () => change({ _id: chief }, { position_fid: top, name: '首席' })],
   ['corrects his own number in the sheet', ({ _id }) => change({ _id }, { telphone: '13800000001' })],
-  ['corrects it in the form, which sends all', (own) => change({ _id: own._id }, { ...own, telphone: '13800000002' })],
+  [
+    'corrects his own number in the form, which also sends the other fields',
+    (own) => change({ _id: own._id }, { ...own, telphone: '13800000002' }),
+  ],
   ['leaves', ({ _id }) => change({ _id }, { state: '3' })],
   ['deletes himself', ({ _id }) => remove({ _id })],
 ])('a user who may enter staff does his work, as when he %s', async (name, work) => {
@@ -111,16 +114,24 @@ describe('users who may edit positions:', () => {
   const keeping = [rightsIn('T_position', { edit: true }), rightsIn('T_wage')]
 
   test.each<[string, Doc, boolean]>([
-    ['can’t add rights to his own, row by row', { [RIGHTS_CHANGES]: [rightsIn('T_salary')] }, false],
-    ['can’t add rights to his own as a whole', { permission: [...keeping, rightsIn('T_staff', { add: true })] }, false],
-    ['can’t let his own see the closed fields of staff', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
+    ['can’t add rights to his own position, row by row', { [RIGHTS_CHANGES]: [rightsIn('T_salary')] }, false],
     [
-      'may add a table to his own that all staff can read anyway',
+      'can’t add rights to his own position as a whole',
+      { permission: [...keeping, rightsIn('T_staff', { add: true })] },
+      false,
+    ],
+    ['can’t let his own position see the closed fields of staff', { [RIGHTS_CHANGES]: [rightsIn('T_staff')] }, false],
+    [
+      'may add a table to his own position if all staff can read it anyway',
       { [RIGHTS_CHANGES]: [rightsIn('T_outProduct')] },
       true,
     ],
-    ['may give his own other shifts, and fewer rights', { attendance_fids: [], permission: keeping.slice(0, 1) }, true],
-    ['may save his own with rights that he has not changed', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
+    [
+      'may give his own position other shifts, and fewer rights',
+      { attendance_fids: [], permission: keeping.slice(0, 1) },
+      true,
+    ],
+    ['may save his own position with unchanged rights', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
   ])('a user who keeps the positions %s', async (name, contentObj, may) => {
     const { clerk, own } = await clerkNamed(name)
     const _id = own.position_fid

@@ -11,7 +11,7 @@ export type { Versions }
 
 interface Merged {
   record: Doc
-  /** The fields that both have changed, in words: the form keeps the user's value, and tells him the colleague's. */
+  /** A text for each field that both users have changed, such as "数量：您的是“5”，对方的是“6”". */
   conflicts: string[]
 }
 
@@ -61,7 +61,7 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   const conflicts: string[] = []
   for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
     const { id, title, hidden } = column
-    // the name of a customer and his id, for example, are both taken from the same user
+    // a customer's name and his id, for example, stay together: both come from `mine`, or both from `theirs`
     const fields = fieldsOf(column).filter((field) => field in mine)
     const equalsMine = (other: Doc) => fields.every((field) => isSame(mine[field], other[field]))
     if (equalsMine(before) || equalsMine(theirs)) continue

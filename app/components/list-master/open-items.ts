@@ -25,7 +25,7 @@ export function itemsBehind(list: List, total: Doc) {
 
     currentTotal,
 
-    /** After a settlement the card shows what is left, or goes. Returns the total that is left. */
+    /** Shows the new total on the partner's card, or removes the card if nothing is open. Returns the new total. */
     async updateCard(settled?: Doc[]) {
       const isAllSettled = settled && settled.length < pageSize
       const remainingTotal = isAllSettled ? undefined : await currentTotal()

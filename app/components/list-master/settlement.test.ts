@@ -219,7 +219,7 @@ test('many open deliveries are settled ten at a time, and each question says wha
   expect(one.$emit).toHaveBeenCalledTimes(1)
 })
 
-test('the user reads that the receipt leaves out a credit which the total has counted', async () => {
+test('a credit lowers the total on the list, but not the sum of the receipt: the user is told so', async () => {
   books = [...of('甲', 100, -20, 50), ...of('乙', 7)]
   await showing([totalOf('甲', 130), totalOf('乙', 7)]).settle()
   expect(dialogs.questions.at(-1)).toBe('收款完成！\n甲共150元，小于0的没有计入')

@@ -18,7 +18,7 @@ beforeEach(() => {
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
-test('the first typed word goes into the first search pattern of the column, the second into the second; a pattern without a new word keeps its old one', async () => {
+test('typed words fill the search patterns of a column in their order; a pattern that gets no word keeps its word of the last search', async () => {
   const datar = {
     tbname: 'T_a',
     matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },
@@ -30,7 +30,7 @@ test('the first typed word goes into the first search pattern of the column, the
   expect(lastFilter()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('without patterns typed words search the first fields of the other table, and the cell offers the values of the first one', async () => {
+test('if a column has no search patterns, each typed word searches one field of the other table; the cell offers values of the first field', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])

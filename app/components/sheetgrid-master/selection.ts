@@ -67,7 +67,10 @@ export function showIfSelected(sheet: Sheet, row: Cells) {
   if (sheet.block && sheet.grid!.options.data[sheet.block.y1] === row) showValue(sheet)
 }
 
-/** A double tap on a row number asks whether to delete the row, one on the corner whether to delete all records. */
+/**
+ * After a double tap on a row number the user is asked whether to delete the row. After a double tap on the corner of
+ * the sheet he is asked whether to delete all records.
+ */
 export function askOnDoubleTap(sheet: Sheet) {
   const { block, grid, cellXY } = sheet
   const isAgain = sheet.justTapped === cellXY

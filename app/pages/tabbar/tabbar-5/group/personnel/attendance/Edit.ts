@@ -4,7 +4,7 @@ import { editPage } from '#app/templates/editPage.ts'
 import { lastMonth, monthName, monthOfRecord } from '../../finance/salary/pay-month.calc.ts'
 import data from './data.ts'
 
-/** A firm without an attendance machine needs the sheet, too, since the pay run asks for it. */
+/** A pay run needs an attendance sheet. A firm without an attendance machine saves one without lines. */
 const WITHOUT_PUNCHES = '没有考勤数据。不用考勤机的，没有明细也可保存，再结算工资'
 
 /** The server makes the lines of a new attendance sheet: one for each worker who has punched in the chosen month. */

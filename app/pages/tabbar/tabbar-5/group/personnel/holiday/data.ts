@@ -2,7 +2,10 @@ import { bookkeeping, checks, choices, col, labelledSlot, locked, sheet, slot } 
 import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Workers ask for leave. No page grants it yet. A pay run deducts nothing for it, but tells its user who was away. */
+/**
+ * Leave for which workers ask. No page lets a superior grant it so far. A pay run does not deduct leave: it only tells
+ * the user who makes the run which workers were on leave.
+ */
 export default {
   tbname: 'T_holiday',
   cardNumBoxshow: true,
