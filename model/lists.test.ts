@@ -4,7 +4,7 @@ import { mergeLists } from './lists.ts'
 test.each([
   ['only one user changes the list', 'ab', 'cb', 'ab', 'cb'],
   ['both users add an element', 'a', 'ab', 'ac', 'abc'],
-  ['both users delete another element', 'abc', 'bc', 'ab', 'b'],
+  ['one user deletes the first element, and the other user the last', 'abc', 'bc', 'ab', 'b'],
   ['both users delete the same element', 'ab', 'a', 'a', 'a'],
   ['both users add the same element', 'a', 'ab', 'ab', 'ab'],
   ['one user deletes the element that the other changes', 'ab', 'a', 'ac', 'ac'],

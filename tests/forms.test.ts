@@ -175,7 +175,7 @@ test('a founder who asks for leave is led to add himself to the staff first', as
   expect(await office.boss.first('T_staff', { name: '管理员' })).toMatchObject(none)
 })
 
-test('a user enters how many days a worker has worked, and the pay run shows the fixed pay for them', async () => {
+test('a user enters a worker’s days of work in a pay run, and the form shows the fixed pay for these days', async () => {
   const { open, tap, field, card } = office.mine
   const { store } = office.boss
   const wage_fid = await store('T_wage', { name: '月薪', salary: 3000, minSalary: 1000 })
@@ -200,7 +200,7 @@ test('an unsaved delivery survives the back key and the end of the app', async (
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
   await field('supplier').click()
   await shown().getByText(customer).first().click()
-  // the name came while the list of customers covered the form: the field has grown all the same, and shows all of it
+  // a field grows with a long name, even if the list of customers still covers the form
   const name = field('supplier').locator('textarea')
   await expect.poll(() => name.evaluate((text: any) => text.clientHeight >= text.scrollHeight)).toBe(true)
   await tap('增加明细')
@@ -412,7 +412,7 @@ test('phone numbers are accepted in any notation, and a refused one leaves the s
   expect(await first('T_staff', { _id })).toMatchObject({ telphone: '13000000003' })
 })
 
-test('unsaved changes of a record survive the end of the app, beside what a colleague has stored meanwhile', async () => {
+test('unsaved changes of a record survive the end of the app, and a colleague’s changes of the same record stay, too', async () => {
   const { page, open, field, route } = office.mine
   const { store, change, first } = office.boss
   const _id = await store('T_groupBook', { nickname: '云朵烘焙', groupCode: 'YDHB0', address: '一号楼' })
@@ -542,7 +542,7 @@ test('a form is locked from the tap that saves it, however slow the network; the
   await expect.poll(route).not.toContain('outProduct/Edit')
 })
 
-test('a user who opens another page before his saved form has closed gets there, however slowly it loads', async () => {
+test('a user opens another page just before his saved form closes: he gets there, however slowly that page loads', async () => {
   const { page, open, tap, field, route } = office.mine
   const { store } = office.boss
   const supplier_fid = await store('T_groupBook', { nickname: '竹溪茶舍', groupCode: 'ZXCS0' })

@@ -7,7 +7,7 @@ const office = useOffice({ signedIn: false })
 test.each([
   ['script', '**/assets/index-*.js'],
   ['style', '**/assets/*.css'],
-])('a user is told that the app’s %s does not load, and the app opens as soon as it does', async (_, part) => {
+])('while the app’s %s can’t be loaded, the user is told so; afterwards the app opens by itself', async (_, part) => {
   const { page, shown } = office.mine
   await page.route(part, (route) => route.abort())
   await page.goto('/')

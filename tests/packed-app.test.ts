@@ -1,4 +1,7 @@
-/** The app as `npm run phone` packs it, here in a browser: the test answers what the app asks of an Android phone. */
+/**
+ * These tests open the app in a browser, as `npm run phone` packs it for phones. A script in the page imitates Android,
+ * and answers the app's calls.
+ */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
@@ -57,7 +60,10 @@ const asked = (name: string): Promise<any[]> =>
 
 const pressBack = () => mine.page.evaluate(() => (window as any).listeners['App.backButton']({}))
 
-/** Runs in the page. The app draws pictures on posters: browsers allow that only if the picture's server does. */
+/**
+ * Runs in the page. Returns whether the app could draw this picture on a poster: the browser lets it do so only if the
+ * server that has the picture gives permission.
+ */
 async function canBeDrawn(shown: Element) {
   const { src } = shown as HTMLImageElement
   const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src })
@@ -154,7 +160,7 @@ test('an update that belongs to another app is not installed, and the user is to
   expect(await asked('Update.install')).toEqual([{ address: `${office.server.address}/files/office.apk` }])
 })
 
-test('the back key closes pages one by one, and leaves the app from the first', async () => {
+test('the back key closes pages one by one, and on the last open page it leaves the app', async () => {
   // the tests above have opened four pages over the first one
   for (let pages = 4; pages > 0; pages--) {
     expect(await asked('App.minimizeApp')).toHaveLength(0)

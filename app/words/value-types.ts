@@ -4,7 +4,7 @@ export interface ValueCheck {
   CnName: string
   /** The call of the check, as spreadsheets run it from stored column settings. Its spaces must stay. */
   fun: string
-  /** The labels of several inputs, the example in a single one, or false for a check without any. */
+  /** Hints in the inputs that belong to the check: a list for several inputs, a text for one, false if there is none. */
   parameter?: string[] | string | false
 }
 

@@ -11,7 +11,10 @@ const columnsOf = (tbname: string) =>
     funs?.some(({ name }) => name === 'isNoRepeat'),
   )
 
-/** Called after a write, with only the changed values, since older records may share a name. */
+/**
+ * Called after a write, with only the values that it has changed. Two old records may have the same name already: the
+ * user can still change their telephone numbers, for example.
+ */
 export async function refuseRepeats(tx: Database, tbname: string, records: Doc[]) {
   const reasons = new Set<string>()
   for (const column of columnsOf(tbname)) {

@@ -10,9 +10,15 @@ import { find, type Database } from '#cloud/store/index.ts'
 import { allColumns } from '#app/tables.ts'
 import { punchesIn, spanOf } from './records.ts'
 
-/** Punches are looked through for a month before and after, and further back for people who have left. */
+/**
+ * The server reads the punches from 31 days before the period to 31 days after it. If a worker has left, it may look
+ * further back.
+ */
 const AROUND = 31 * DAY
-/** Older punches are not looked for: a person who has none since then counts as one who has never punched before. */
+/**
+ * How far back the server looks for punches at most. A person without punches in this time counts as one who never
+ * punched before the period.
+ */
 const LONG_AGO = 12 * AROUND
 
 export const REFUSED = '3'
@@ -24,7 +30,10 @@ type Presence = Pick<Earned, 'seenBefore' | 'seenAfter' | 'off'>
 /** A worker, his line of the attendance sheet, and what his punches say (`punched`). */
 type Attending = Pick<Earned, 'attendance'> & { staff: Doc; punched?: Doc }
 
-/** Looks only at people who were hired or have left. The punches of all staff tell when the firm was closed. */
+/**
+ * Looks only at people who were hired after the period began, or who have left. The punches of all staff tell when the
+ * firm was closed.
+ */
 export async function presenceOf(
   db: Database,
   gid: string,
@@ -60,7 +69,7 @@ export async function presenceOf(
   })
 }
 
-/** The days on which people were seen, the earliest first, by staff numbers. */
+/** For each staff number: the days on which that person was seen, the earliest first. */
 type Days = Map<string, number[]>
 
 const seenIn = async (db: Database, gid: string, period: Period) => daysOfAll(await punchesIn(db, gid, period))

@@ -54,7 +54,7 @@ test.each([...new Set(movingStock.map(({ lineTable }) => lineTable))])(
 )
 
 test.each([...new Set(movingStock.map(({ itemTable }) => itemTable))])(
-  'records of %s stay as long as a line that has moved stock names them',
+  'a record of %s can’t be deleted if a line that has moved stock refers to it',
   async (itemTable) => {
     await expect(write(itemTable, 'ShanChu', await stored(itemTable, { used: 1 }))).rejects.toThrow('不能删除已经')
   },

@@ -36,13 +36,13 @@ export const saveHelp: Writer = async ({ db, me, datar }) => {
   refuseLong(content)
   if (stored) return { id: stored._id, updated: await update(db, TABLE, { _id: stored._id }, content) }
   const { ids } = await insert(db, TABLE, [
-    // the id is fixed: of two users who write a table's first help text at once, one is refused
+    // The id is fixed. If two users write a table's first help text at the same moment, the server refuses one text.
     { _id: `help ${tbname}`, ...content, tbname, gid: ALL_COMPANIES, register_date: now() },
   ])
   return { id: ids[0], updated: 1 }
 }
 
-/** A user who opens the help of one page loads the text for all pages of the table. */
+/** Long texts are refused, since a user who opens the help of one page loads the texts for all pages of the table. */
 function refuseLong(content: object) {
   if (JSON.stringify(content).length > 100_000) throw new Refusal('内容过长', 413)
 }

@@ -6,14 +6,14 @@ import { linkGoEasy, ping } from './socket.ts'
 vi.mock('./socket.ts', () => ({ linkGoEasy: vi.fn(), ping: vi.fn(async () => true) }))
 
 test.each([
-  // on other phones socket.ts checks the connection
-  // on all phones socket.ts opens a new connection when one is lost
   ['android', true, 4],
+  // socket.ts opens a new connection in place of a lost one
   ['android', false, 1],
+  // on iOS and in browsers socket.ts repeats the check
   ['ios', true, 1],
   ['HTML', true, 1],
 ])(
-  'on %s, connected (%s), the app checks its connection %i times in 75 seconds',
+  'on %s, connected (%s), keep-alive.ts checks the connection %i times in 75 seconds',
   async (platform, connected, times) => {
     vi.useFakeTimers()
     vi.clearAllMocks()

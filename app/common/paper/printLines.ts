@@ -35,7 +35,7 @@ export const noteColumns = (lines?: PageData) =>
   lineColumns(lines).filter(({ id }) => !['name', 'size', 'productId'].includes(id))
 
 export function noteRow(line: Doc, columns: Column[]): string[] {
-  // a user who may not see the goods prints what the line keeps of them
+  // A user who may not see the goods gets only their id. The name and size then come from the copy that the line holds.
   const goods = [line.productId, line[SOLD_KEY]].find(isRecord)
   const goodsName = goods ? [goods.name, goods.brand, goods.color].map((one) => one || '').join('') : line.name
   const what = [goodsName, (goods ?? line).size, goods?.height].map((one) => String(one || ''))
@@ -65,7 +65,10 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
   })
 }
 
-/** The column of goods, vouchers or people that lines refer to is titled like their table. */
+/**
+ * The heading of a column. `productId` shows goods, vouchers or people: its heading is the name of the table from which
+ * they come.
+ */
 export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
   (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
 

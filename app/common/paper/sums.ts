@@ -8,7 +8,7 @@ import { paperText } from '#app/common/text/texts.ts'
 export const showsSums = (fa: PageData) =>
   Boolean(fa.showsSums || (fa.zuvEvt1 && fa.zuvEvt1.datar.M_action.startsWith('ChaXunFL')))
 
-/** The heading of paper, posters and links. Sums are called like their page, and not like its table. */
+/** The heading of prints, posters and links: the name of the table, or for a list of sums the title of its page. */
 export const headlineOf = (fa: PageData): string => (showsSums(fa) ? fa.config.title : fa.tb_options!.tbname)
 
 const isShown = ({ colname, cnColName }: CardSlot) => Boolean(colname && cnColName) && colname !== 'images'

@@ -12,7 +12,10 @@ export interface Referred {
   page: PageData
 }
 
-/** Returns the field in which an application for approval names the table of its record: it may be any table. */
+/**
+ * An application for approval refers to a record in another table, such as a worker's leave or loan. Returns the field
+ * that holds the name of that table. Only applications have such a field.
+ */
 const namingField = (fa: PageData) => cardColumn(fa.tb_options?.columns ?? [], 'cardObj')?.cardTbnameIn
 
 /** Returns for example the goods of a line. `productId` is that record itself, but in an application only its id. */
@@ -35,6 +38,7 @@ export async function loadReferred(fa: PageData, rows: Doc[]) {
       loadedRecords[record._id] = { record, page }
     }
   }
-  // a failed request has told the user, and the rows are shown without their cards
+  // If a request fails, the app has already shown the user an error. The applications then appear without the records
+  // to which they refer.
   await Promise.allSettled([...new Set(rows.map((row) => row[field]))].map(fetch))
 }

@@ -32,13 +32,17 @@ test.each([
     ['确定', 'save', '2条 12.31元'],
   ],
   [
-    'the goods for which the user has entered a quantity',
+    'a button that confirms the goods for which the user has entered a quantity',
     buttonAt('production/product', [{ selectQuantity: 3 }, { selectQuantity: 2 }, {}]),
     ['确定', 'affirm.png', '2种 共5'],
   ],
-  ['the rights of a position', buttonAt('personnel/position', rights, rightsOfPosition), ['确定', 'affirm.png', '1项']],
   [
-    'the rights of a position, also when the user has taken all away',
+    'a button that confirms the rights of a position',
+    buttonAt('personnel/position', rights, rightsOfPosition),
+    ['确定', 'affirm.png', '1项'],
+  ],
+  [
+    'a button that confirms the rights of a position, even if the user has taken away all of them',
     buttonAt('personnel/position', [], rightsOfPosition),
     ['确定', 'affirm.png', '0项'],
   ],

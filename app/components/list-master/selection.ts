@@ -81,7 +81,10 @@ export const rowSums = (rows: Doc[]): Sums => ({
   sumquantity: sumOf(rows.map(({ quantity }) => quantity)),
 })
 
-/** The user has changed the boxes of a table. A position that may not look at a table has no other rights there. */
+/**
+ * The user has ticked or cleared one of a position's rights to a table. Without the right to look at the table the
+ * position has no other right to it.
+ */
 export function checkChange({ fa, tbData }: List, ticked: string[], index: number) {
   const look = ticked.includes('look')
   const rows = fa.config.rightIcon === 'checkbox' ? tbData : tbData.slice(index, index + 1)

@@ -20,7 +20,7 @@ import type { Sheet } from './sheet.ts'
 import { clear, setCell } from './typing.ts'
 
 const MOST_REFUSALS_SHOWN = 8
-const ROWS_AT_ONCE = 50 // a larger paste shows its progress after so many rows
+const ROWS_AT_ONCE = 50 // a paste of more rows shows its progress after each block of this size
 
 export function onClipboard(sheet: Sheet, event: ClipboardEvent) {
   if (!sheet.block || sheet.mode !== 'selects') return
@@ -106,13 +106,17 @@ async function fillFrom(sheet: Sheet, text: string) {
 function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   const { x1, y1, x2, y2 } = block!
   const isWhole = ends!.from.y < 0
-  // several lines, or a line for several whole columns, are pasted only once
+  // If whole columns are selected, the text is usually pasted only once. Only a single line fills a whole column, and
+  // only if no other column is selected.
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
   const times = grid!.rows(y1, isWhole ? grid!.lastFilledRow : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
-/** Whether these cells were copied here and then changed elsewhere: they still have the texts of hidden columns. */
+/**
+ * Whether the user has copied these cells here, and then changed them in another program. Such cells still include the
+ * hidden columns, and at least one line has the old texts there.
+ */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
   const { columns, text } = lastCopy

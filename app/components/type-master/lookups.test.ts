@@ -107,7 +107,7 @@ test('a field offers its fixed choices, and what was typed there before', async 
   expect(form.reportNow).toHaveBeenCalledWith(1, 'calculate', form.myCol, 'type')
 })
 
-test('a user who picks goods adds an article: if it is stored already, he goes on with the stored one', async () => {
+test('if a user who picks goods adds an article that is stored already, the form changes to the stored one', async () => {
   const found = { _id: '7', supplier: 'a', type: 'b', name: 'c', price: 5 }
   for (const [sign, id] of [
     ['1', '7'],

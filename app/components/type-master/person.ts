@@ -5,7 +5,10 @@ import type { PageData } from '#app/common/data/com.ts'
 import { companyOf } from '#app/common/data/owner.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** A punch that was typed or imported has the person's id, others only the job number, perhaps as 12 for 0012. */
+/**
+ * A punch that a user has typed or imported holds the person's id. A punch that comes from an attendance machine holds
+ * only his job number, and some machines write 12 for 0012.
+ */
 export async function findPerson(fa: PageData, picked: Doc): Promise<Doc> {
   const { linesNameBy = '', quote } = fa
   const { [linesNameBy]: number, [`${linesNameBy}_fid`]: _id, name } = picked

@@ -9,7 +9,10 @@ const officeTables = '报销 收款 借款 财务 付款 结算 集团联系人 
 const staffTables = '考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 待遇 部组'
 const workshopTables = '商品入库 生产 商品出库 商品名称 记工'
 
-/** The trial account has these rights, too. Any visitor may use it, so it may not change positions or staff. */
+/**
+ * The two managers have these rights. Neither can change positions or staff, since one of them has the trial account,
+ * to which any visitor can sign in.
+ */
 const manager = rights({ 'look add edit': `${officeTables} ${staffTables} ${workshopTables}`, look: '职位 员工' })
 const accountant = rights({
   'look add edit del': officeTables,
@@ -26,7 +29,7 @@ const storekeeper = rights({
   'look add': '报销 请假',
   look: '集团联系人',
 })
-// the tiles of the workbench open only if the position may also edit one of the menus, such as 人事
+// 人事 is only a menu, with nothing to edit. But without the right to edit a menu a worker can't open any tile.
 const worker = rights({ 'look add': '请假 考勤数据', 'look edit': '人事', look: '记工 考勤班次' })
 
 /** Job number, name, sex, age in days, position, home, days since they came. */

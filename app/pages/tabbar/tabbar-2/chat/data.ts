@@ -69,7 +69,10 @@ const conversation: Conversation = {
   AudioExam: null,
 }
 
-/** Messages and printer orders that the server delivers. The chat page shows the friend's `log` instead. */
+/**
+ * Chat messages on their way to the receiver, and orders that tell a PC what to print. The chat page does not read this
+ * table: it shows the `log` of a friend.
+ */
 export default {
   tbname: 'T_message',
   mainID: 'uid',

@@ -13,7 +13,10 @@ import { sampleName } from '#app/words/firm-names.ts'
 import { companyMenu } from '#app/words/menus.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The companies in which users work. Only its founder can change a company: no page gives positions this right yet. */
+/**
+ * The companies in which users work. Only the founder can change his company. The server would also accept changes by a
+ * worker whose position has the right to edit companies, but the form of a position does not offer that right.
+ */
 export default {
   tbname: 'T_group',
   mainID: 'uid',

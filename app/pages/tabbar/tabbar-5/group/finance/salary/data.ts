@@ -1,7 +1,10 @@
 import { bookkeeping, checks, col, hiddenAndLocked, labelledSlot, locked, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** A pay run pays all staff but those who left and earned nothing. The chosen department changes nothing. */
+/**
+ * A pay run pays all staff but those who left and earned nothing. It pays the same people whichever department the user
+ * chooses in the form.
+ */
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
