@@ -3,7 +3,7 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** `__vitePreloadThunk` also runs the code that needs the loaded modules: `factory` returns it as a function. */
+/** Vite makes `import(file).then(use)` call `__vitePreloadThunk`, whose `factory` returns a function that calls `use`. */
 const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
   export { loadFiles as __vitePreload }
@@ -17,7 +17,7 @@ export const fileLoads = (): Plugin => ({
   config: () => ({
     build: {
       modulePreload: {
-        // for a file that needs no others Vite lists nothing, but `loadFiles` has to fetch the file itself
+        // Vite gives an empty list if a file needs no others. `loadFiles` still has to fetch that one file.
         resolveDependencies: (file, needed, { hostType }) => (hostType === 'js' && !needed.length ? [file] : needed),
       },
     },

@@ -1,4 +1,4 @@
-/** Real touches: people throw lists and wheels, tap twice on a slow phone, and leave words half composed. */
+/** Touches and typing as by real hands: flicks on lists and wheels, double taps, words that are left half composed. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
 import type { CDPSession, Locator, Page } from 'playwright-core'
@@ -100,7 +100,7 @@ export async function openToolsByLongPress(page: Page, record: Locator) {
   await page.mouse.up()
 }
 
-/** A user reads what has come before he taps there again. The app takes a faster tap for the second of a double tap. */
+/** Waits like a user who reads the new page before he taps. A quicker tap would count as part of a double tap. */
 export const pauseToRead = () => pause(2500)
 
 /** The value on which a wheel will stop, known as soon as the finger has let it go. */

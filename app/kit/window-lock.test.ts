@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Life } from './life.ts'
 
-/** Another window of the app, with its own copy of the file. */
+/** Imitates a new window of the app: it loads its own copy of `window-lock.ts`. */
 const openWindow = async () => {
   vi.resetModules()
   const { lock, tryToLock } = await import('./window-lock.ts')
@@ -17,7 +17,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
 afterEach(() => void vi.useRealTimers())
 const waitForObjections = () => vi.runAllTimers()
 
-test('if two windows try to lock a draft at once, one of them has it until it is closed', async () => {
+test('if two windows try to lock a draft at the same moment, one gets it, until that window is closed', async () => {
   const [one, other, third] = [await openWindow(), await openWindow(), await openWindow()]
   const tries = [one.tryToLock('draft'), other.tryToLock('draft')]
   expect(await Promise.race(tries)).toBe(false)
@@ -29,7 +29,7 @@ test('if two windows try to lock a draft at once, one of them has it until it is
   holder.close()
   loser.lock('another')
   const last = third.tryToLock('draft')
-  // when `loser` has answered this, it has also heard the earlier question about the draft
+  // `loser` gets both questions in order. Its answer about "another" proves that it has heard the one about "draft".
   expect(await third.tryToLock('another')).toBe(false)
   waitForObjections()
   expect(await last).toBe(true)

@@ -4,10 +4,13 @@ import { isId } from '#model/rights.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { either, member, policy, position, type Rule } from './rules/policy.ts'
 
-/** A superior answers a request in these fields. `$push` is one of them, since it could write into all the others. */
+/**
+ * When a worker asks for approval, his superior answers in these fields. `$push` is on the list because it could write
+ * into any of them.
+ */
 const ANSWER = ['audit', 'cause', 'startDate', 'staff', '$push']
 
-/** In a request that waits for its answer these fields are empty or "0". */
+/** As long as the superior has not answered, these fields are empty or "0". */
 const isAnswered = (record: Doc) => ANSWER.some((field) => record[field] && record[field] !== '0')
 
 /** Every member of the company may ask for approval of a record that he has entered himself, and ask again. */

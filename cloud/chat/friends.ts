@@ -18,7 +18,7 @@ export const addFriends: Writer = async (write, writeAsUsual) => {
   return inTurn(write, async (at) => {
     const { db, me } = write
     const friends = await friendsAmong(db, me.uid, sentFriends.map((one) => one?.nickname_fid).filter(Boolean))
-    // a friend without an account has no id: each one is a new friend
+    // a friend without an account has no id: the server can't tell whether the user has him already, and adds him
     const contacts = sentFriends.map((one, place) => one?.nickname_fid || place)
     const newFriends = new Map<unknown, Doc>()
     for (const [place, one] of sentFriends.entries())
@@ -31,7 +31,7 @@ export const addFriends: Writer = async (write, writeAsUsual) => {
   })
 }
 
-/** Marks friends as followed who are in the user's list already, for example because they have written to him. */
+/** Follows people who are already in the user's list, for example because they have written to him. */
 async function followAgain(db: Database, friends: Map<unknown, Doc>, sentFriends: Doc[], at: number) {
   const followed = sentFriends.filter((one) => friends.has(one?.nickname_fid) && Number(one.state) === FOLLOWED)
   await merge(

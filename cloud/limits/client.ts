@@ -20,7 +20,7 @@ export interface Client {
   who: string
   /** The visitor has not signed in, or uses the trial account, which is open to all. */
   isStranger: boolean
-  /** Visitors who sign in or register may want to work: they don't wait for users of the trial account. */
+  /** The visitor signs in or registers. Sign-ins have their own queue, which users of the trial account can't fill. */
   signsIn: boolean
 }
 

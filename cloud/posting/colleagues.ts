@@ -1,6 +1,6 @@
 /**
- * When a user saves or deletes a voucher, he is told of others with the same partner that he should check, such as a
- * duplicate. Vouchers that he may not see are left out.
+ * When a user saves or deletes a voucher, the server names other vouchers with the same partner that he should check,
+ * such as a duplicate. It leaves out vouchers that he may not see.
  */
 import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
@@ -93,7 +93,7 @@ async function noteAdvances(
   return unseenAdvances.length ? [`${advancesInWords(unseenAdvances, voucher.title)}，请核对是否已抵扣`] : []
 }
 
-/** Tells a user who changes or deletes an advance if debts were settled since: it may have been deducted there. */
+/** When a user changes or deletes an advance, names a later settlement, which may have deducted the advance. */
 async function noteLaterSettlement(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
   if (!settlesMoney(voucher) || record.type !== TYPED_LINES) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: TYPED_LINES } }

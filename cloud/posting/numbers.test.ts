@@ -25,7 +25,7 @@ test('a new form fills in the next number of a delivery, of an order by this cus
   const delivery = { gid, outNumber: 'SPCK25051009', orderNums: 'ABC01-1002', supplier_fid: 'paper' }
   await insert(world.db, 'T_outProduct', [delivery])
   expect(await next('T_outProduct', 'outNumber')).toMatchObject({ number: 'SPCK25061010' })
-  // after a deletion there are fewer records than numbers given
+  // The customer has one order, number 1002, as if 1001 had been deleted. The next number is 1003, not 1002 again.
   expect(await next('T_outProduct', 'orderNums', { supplier_fid: 'paper' })).toMatchObject({ number: 'ABC01-1003' })
   expect(await next('T_outProduct', 'orderNums')).toEqual({ isMade: false })
   await insert(world.db, 'T_staff', [{ gid, jobNum: 1001 }])
@@ -69,7 +69,7 @@ test.each([
   },
 )
 
-test('only users who may write such records get a number, and none tells of records that they may not see', async () => {
+test('a user gets numbers only for records that he may write, and learns nothing of hidden records', async () => {
   const [clerk, stranger] = [await world.person('clerk'), await world.person('stranger')]
   await world.employ(boss, gid, clerk, { T_outProduct: { look: false, add: true }, T_staff: {} })
   expect(await next('T_outProduct', 'outNumber', {}, { by: clerk })).toHaveProperty('number')

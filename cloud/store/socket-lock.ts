@@ -5,7 +5,7 @@ import { connect, createServer, type Server } from 'node:net'
 import { basename, dirname, join, relative } from 'node:path'
 import type { Lock } from './lock.ts'
 
-/** A server first listens, then looks for sockets of others: of two that start at once, one or both give way. */
+/** A server first listens, then looks for other sockets. If two start at the same moment, one or both give way. */
 export const lockBySocket: Lock = async (folder) => {
   const { place, close } = shortPlace(dirname(folder))
   const name = `${basename(folder)}.socket-`
@@ -40,7 +40,7 @@ export const lockBySocket: Lock = async (folder) => {
   }
 }
 
-/** In some network folders there can be no sockets: there the operator himself must start only one server. */
+/** Some network folders can't hold sockets, and so can't be locked. The operator must not start two servers on them. */
 function warnOfSecondServer(folder: string, error: NodeJS.ErrnoException) {
   if (error.code === 'EACCES' || error.code === 'ENOENT') throw error
   console.warn(`Nothing can keep a second server out of ${folder}, which would lose records (${error.code}).`)

@@ -1,6 +1,7 @@
 /**
- * While the embedded database answers a query, all users wait, and it can't be interrupted. So slow queries look at the
- * clock themselves, by `in_time()`, and give up. A PostgreSQL server serves others meanwhile: there `in_time()` is true.
+ * While the embedded database answers a query, all users wait, and nothing can interrupt the query. Therefore queries
+ * look at the clock themselves, by `in_time()`, and give up when they take too long. A PostgreSQL server serves other
+ * users meanwhile: there `in_time()` is always true.
  */
 import { literal, sql } from './sql.ts'
 import { Refusal, type Database, type Sql } from './types.ts'

@@ -1,4 +1,4 @@
-/** Tells the user who makes a pay run whom it may pay wrongly, or not at all: among many lines he would miss them. */
+/** Names people whom a new pay run perhaps pays wrongly, or leaves out: among many lines the user would miss them. */
 import { money, plain, sum, toNumber } from '#model/amount.ts'
 import { daysSeen, type Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
@@ -17,7 +17,7 @@ export type Settled = Earnings & { line?: Doc }
 
 export async function notesOnPayRun(db: Database, gid: string, period: Period, settled: Settled[]): Promise<string> {
   const paid = await payLinesOfMonth(db, gid, period.start - 1, {}, ['productId', 'amount', 'basis'])
-  // each person's line in the newest of last month's pay runs that pay him
+  // if several of last month's pay runs have paid a person, his newest line counts
   const lastMonthLines = new Map(paid.reverse().map((line) => [line.productId, line]))
   const advances = await advancesIn(db, gid, period)
   const nameFor = nameWithNumber(settled.map(({ staff }) => staff))
@@ -60,7 +60,10 @@ function nameWithNumber(people: Doc[]) {
   return ({ name, jobNum }: Doc): string => (namesakes.get(name)! > 1 ? `${name}（工号${jobNum}）` : name)
 }
 
-/** Punches were added after the attendance sheet. Days that a user has typed there without punches are not compared. */
+/**
+ * Whether punches were added after the attendance sheet was made. False if a user has typed only the number of days
+ * into the sheet, which then lists no days to compare.
+ */
 function isOutdated({ staff, earned, punched, line }: Settled) {
   const { attendance: sheet, period } = earned
   const days = (one?: Doc) => (one ? daysSeen(one, period) : []).join()
@@ -72,7 +75,7 @@ function isOutdated({ staff, earned, punched, line }: Settled) {
 function changeOf(field: string, { staff, line }: Settled, basis?: Doc) {
   const [oldPay, newPay] = [basis, staff.wage_fid].map((scheme) => toNumber(scheme?.[field])) as [number, number]
   if (!line || !basis || !staff.wage_fid || oldPay === newPay) return false
-  // the least pay concerns only people who have earned less
+  // the guaranteed pay matters only to a person who has earned less than that
   const concernsHim = field === 'salary' || sum(line.lead, line.count, line.sales) < Math.max(oldPay, newPay)
   return concernsHim && `${plain(oldPay)}→${plain(newPay)}`
 }

@@ -19,7 +19,7 @@ export async function predictedLine(db: Database, gid: string, uid: string, peri
   return line && { ...line, productId: cardOf(staff) }
 }
 
-/** If several pay runs pay a worker for one month, each has all his days of that month: they are not added up. */
+/** These are not added up: if several pay runs pay a worker for one month, each run has all his days of that month. */
 const DAYS = ['bubbDays', 'goodDays']
 
 async function paidLine(db: Database, gid: string, staff: Doc, { start, end }: Period): Promise<Doc | undefined> {

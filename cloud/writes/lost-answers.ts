@@ -21,7 +21,7 @@ export async function saveOrAnswer<T>(
     const _id = await closeSave(tx, tbname, saveKeyOf(me, String(body.saveKey)))
     return _id ? { reply: await work(tx, _id) } : undefined
   })
-  // from now on the save itself is refused, too, if it still arrives
+  // the phone can rely on this answer: if the save itself still arrives, the server refuses it
   if (!answer) throw new Refusal(NOT_STORED, 410)
   return answer.reply
 }
@@ -39,7 +39,7 @@ export const changeOnce: Writer = async (write, writeAsUsual) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await writeAsUsual(write)
-  // if nothing was changed, the key is deleted: with it the user could ask about a record that is closed to him
+  // If nothing was changed, the record may be closed to this user. With the key he could still ask about it.
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

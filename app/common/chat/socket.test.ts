@@ -133,9 +133,9 @@ test('a connection that dies without a word is replaced, though the user does no
 })
 
 test.each([
-  ['refused', () => reports.error()],
-  ['cut at once', () => reports.open()],
-])('a connection that is %s by a network that lets requests through is not tried all the time', async (_, begins) => {
+  ['refuses', () => reports.error()],
+  ['soon cuts', () => reports.open()],
+])('if a network %s the connection, but lets requests through, the phone pauses between tries', async (_, begins) => {
   vi.mocked(receive).mockImplementation(async () => void setTimeout(retryNow, 50))
   reports.close()
   vi.mocked(connect).mockClear()
@@ -182,7 +182,7 @@ test('a user who comes back to the app sees new messages at once, also where the
   expect(receive).toHaveBeenCalledTimes(1)
 })
 
-test('each print order is announced to its own receiver, and to none without a connection', async () => {
+test('each print order is announced to its own receiver, but not while the phone has no connection', async () => {
   da.sock.recID = 'somebody|||'
   await sendMessage({ message: 'job', recID: 'pc|PC-1|WINDOWS|print' })
   await sendMessage({ message: 'send1' })
@@ -199,7 +199,7 @@ test.each([
   ['a friend', ['friend|€a', 'friend|€b'], { fetches: 1, sounds: 0 }],
   ['a stranger', ['other|€a'], { fetches: 1, sounds: 1 }],
   ['a blocked friend', ['blocked|€a'], { fetches: 0, sounds: 0 }],
-  ['a blocked friend and then another one', ['blocked|€a', 'friend|€b'], { fetches: 1, sounds: 0 }],
+  ['a blocked friend and then one who is not blocked', ['blocked|€a', 'friend|€b'], { fetches: 1, sounds: 0 }],
   ['a sender named "1000"', ['1000'], { fetches: 1, sounds: 1 }],
 ])('a notice from %s fetches new messages, unless he is blocked', (_, frames, { fetches, sounds }) => {
   vi.mocked(receive).mockClear()

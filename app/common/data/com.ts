@@ -36,7 +36,7 @@ export const com = {
   /** The company that was active when the page was opened. */
   gid: '',
   disabled: false,
-  /** Where the user picks records, each card has a field for a quantity. A long press on a card does nothing. */
+  /** If true, long presses on cards do nothing, and cards have a field for a quantity where the user picks records. */
   cardNumBoxshow: false,
   /** The requests of a list: for all rows, and for those that the user has searched. */
   zuvEvt1: '' as ZuvEvt | '',
@@ -46,7 +46,7 @@ export const com = {
   Col: '' as Doc | '',
   /** The fields that sheets and combo boxes load, or leave out if marked with 0. */
   Colr: { register_ip: 0 } as Record<string, unknown>,
-  /** What the page remembers about the record on its form, such as samples that it shows. A draft keeps it, too. */
+  /** What a form remembers about its record, for example which samples it has filled in. Drafts include this memory. */
   memory: {} as Doc,
   drawerData: placeholderMenu(),
   config: barConfig(),
@@ -78,7 +78,7 @@ export interface PageData extends Defaults, Omit<TableData, keyof typeof com> {
   sign?: string
   /** The rights of the user are being loaded. Until then the bar offers no tools. */
   waitsForRights?: boolean
-  /** Columns that a sheet hides from this user, but not from all: the server does not tell him their values. */
+  /** Columns that a sheet hides from this user alone, because the server does not send him their values. */
   hiddenFromUser?: string[]
   searchFilter?: Filter
   /** A visitor with a link sees sums over many records, and cannot open them. */

@@ -43,12 +43,12 @@ async function storeJob(fa: PageData, head: Table | Promise<Table>, lines: Table
   const printContent = [valueText(headlineOf(fa)), valueText(operator), table(await head), table(lines)].join(PART)
   const forTheTerminal = { port: '', terminalIP: '', printCount: '', terminal: '', result: '' }
   const times = { register_date: now(), up_time: now() }
-  // a terminal of the company prints also the records that belong to a person
+  // A PC of the company prints the job. So the job has the company's id, even if the record is a private one.
   const contentObj = { printContent, ...forTheTerminal, ...times, ...ownerOf(fa), gid: companyOf(fa) }
   return (await zuvData({ datar: { tbname: 'T_print', M_action: 'TianJia', contentObj } })) || false
 }
 
-/** A delivery note: the customer or supplier with his address, and the goods as they are counted for him. */
+/** Prints a delivery note: the customer or supplier with his address, and the goods. */
 export async function draftPrint(record: Doc, fa: PageData): JobAnswer {
   const columns = noteColumns(fa.detail)
   const rows = (record.detail || []).map((line: Doc) => noteRow(line, columns))

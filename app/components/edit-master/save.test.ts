@@ -121,12 +121,12 @@ test('a save whose answer comes late is sent once, and closes its form', async (
 })
 
 test.each([
-  ['has stored it', '采购部', () => arrived, [], '操作已完成！'],
-  ['has stored it without a correction', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
+  ['has stored the record', '采购部', () => arrived, [], '操作已完成！'],
+  ['has stored the record, which the user has corrected since', '采够部', () => arrived, ['XiuGai'], '操作已完成！'],
   ['has stored nothing', '采购部', failed(410), ['TianJia'], '操作已完成！'],
   ['does not answer', '采购部', failed(0), [], MAYBE_STORED],
 ])(
-  'the user taps 保存 while the form asks about his last save, and the record is stored once: the server %s',
+  'a tap on 保存 while the form asks about the last save stores no second record when the server %s',
   async (_, name, answer, sends, says) => {
     const { record, form, reply } = formWithLostAnswer(name)
     vi.mocked(waitFor).mockClear()
@@ -186,9 +186,9 @@ test('a user who leaves, and taps the waiting sign away, can stay and save', asy
 
 test.each([
   ['stays in the draft', '_id', [], []],
-  ['is stored all the same if there is no draft', 'addId', [], ['XiuGai']],
+  ['is stored if the form keeps no drafts', 'addId', [], ['XiuGai']],
   [
-    'is stored all the same if he had picked lines on the page before: the next form shows no draft',
+    'is stored if the form began with lines that he had picked on the page before, and so restores no draft',
     'selDetailId',
     ['detail'],
     ['XiuGai'],
@@ -340,7 +340,7 @@ test('the user reads that his number was taken, and which one the record has now
 })
 
 test.each([true, false])(
-  'the user is asked once before he overwrites an amount that a colleague has changed; he goes on at once: %j',
+  'the user is asked only once whether to overwrite an amount that a colleague has changed; he says yes: %j',
   async (goesOn) => {
     const priced = [...columns, col('price', '单价', 'number'), col('amount', '借款金额', 'number')]
     const loaded = { _id: 'r1', name: '预支', price: 2, amount: 1000 }
@@ -360,7 +360,7 @@ test.each([true, false])(
   },
 )
 
-test('a save of a position sends only the changed rights, also when none are left', async () => {
+test('a save of a position sends only the rights that the user has changed', async () => {
   const held = [...columns, col('permission', '权限管理', 'selArray')]
   const entry = (tbname: string, add: boolean) => ({ tbname, permission: { look: true, add, edit: false, del: false } })
   const save = async (before: unknown, permission: unknown) => {

@@ -5,7 +5,7 @@ import { chooseType, addMissingSettings, tick, chosenType } from './settings.ts'
 
 const [free, numbers] = valueTypes()
 
-test('the form of a column adds the settings that the column lacks, but no items to a list of texts', () => {
+test('a column gets the settings that it lacks, but no choices (`items`) if the user types a list into it', () => {
   const column = col('name', '名称', 'text', { isPrint: false })
   const before = { ...column }
   addMissingSettings(column)
@@ -16,7 +16,7 @@ test('the form of a column adds the settings that the column lacks, but no items
   expect(notes.items).toBeUndefined()
 })
 
-test('a ticked check has empty parameters, and a second tick or another type removes it', () => {
+test('a ticked rule begins with empty parameters; unticking it or changing the value type removes it', () => {
   const column = col('price', '单价', 'number')
   addMissingSettings(column)
   chooseType(column, numbers!)

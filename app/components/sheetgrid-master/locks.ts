@@ -6,7 +6,7 @@ import type { Sheet } from './sheet.ts'
 
 export const NO_RIGHT = '权限不足'
 
-/** Until the rights of the user are loaded he may change and delete everything: the server checks them, too. */
+/** Until the user's rights are loaded, the sheet lets him change everything. The server still checks his rights. */
 const may = ({ waitsForRights, permission }: PageData, right: 'add' | 'edit' | 'del') =>
   waitsForRights || permission[right]
 
@@ -17,7 +17,7 @@ export const isLocked = ({ fa }: Sheet, row: Cells) => !mayChange(fa, storedRows
 
 export const NEEDS_LINES = '表格中不能新增：金额由明细得出，请从列表添加'
 
-/** New receipts, payments and piece work need lines, which only the form can add: their amount is the sum of these. */
+/** The amount of a receipt, a payment or piece work is the sum of its lines, which a user can add only on the form. */
 export function lacksLines({ fa }: Sheet, row: Cells): boolean {
   const { columns } = fa.tb_options!
   const lines = columns.findIndex(({ type }) => type === 'cardArray')

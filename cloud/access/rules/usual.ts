@@ -17,7 +17,7 @@ import type { Policy, Rule } from './policy.ts'
 
 export const CLOSED: Policy = { read: nobody, add: nobody, edit: nobody, remove: nobody, visitors: nobody }
 
-/** The rights that follow from a table's description; undefined if the table has none. */
+/** The rights that follow from a table's description. Returns undefined for a table without a description. */
 export function usualPolicy(tbname: string): Policy | undefined {
   const described = placeOf(tbname)
   if (!described) return undefined
@@ -68,7 +68,7 @@ function byPosition(tbname: string): Partial<Policy> {
   }
 }
 
-/** Positions name no line tables: the rights on lines are those on the records that the lines belong to. */
+/** The tables whose rights count for `tbname`. Lines have no rights of their own: those on their records count. */
 export function decidingTables(tbname: string): string[] {
   const named = placesOf(tbname).flatMap((place) => ownerOfLines(place)?.data.tbname.trim() || [])
   return named.length ? [...new Set(named)] : [tbname]

@@ -38,7 +38,7 @@ const friend = (_id: string, more: Doc = {}) => ({
   ...more,
 })
 
-/** Draws a component with this state, as a page would: no page of the app shows these cards yet. */
+/** Draws a component with this state. The app itself has no page that shows these cards yet. */
 async function mount(component: Component, state: Doc = {}, props: Doc = {}) {
   let instance: any
   const look = {
@@ -60,7 +60,7 @@ beforeEach(() => {
 })
 
 describe('friends as cards', () => {
-  test('a card shows the name that the user has given a friend, and the last message; unticked kinds are hidden', async () => {
+  test('a card shows the name that the user has given a friend, and the last message; the user can hide blocked friends', async () => {
     const card = { nickname: '王师傅', telphone: '139', city: '东莞' }
     da.friendList = [friend('a', { remark: [card] }), friend('b', { remark: '老客户' }), friend('c', { state: 4 })]
     const { html, instance } = await mount(MsgMaster, { show: 1 })
@@ -116,7 +116,7 @@ describe('friends as cards', () => {
   })
 })
 
-describe('the user’s own card for a friend', () => {
+describe('the card on which the user keeps his notes about a friend', () => {
   const edit = async (one: Doc) => {
     vi.mocked(rowsOf).mockResolvedValueOnce([one])
     const fa = Object.assign(pageData(friends), { Col: { _id: one._id } })
@@ -138,7 +138,7 @@ describe('the user’s own card for a friend', () => {
     },
   )
 
-  test('the card opens as it was stored, and is stored again in the same form', async () => {
+  test('a stored card opens with its values, and is saved into `remark` again', async () => {
     const instance = await edit(friend('a', { remark: [{ nickname: '王', payAccount: { payName: '银行' } }] }))
     expect(instance.myCol).toMatchObject({ nickname: '王', payAccount: [{ payName: '银行' }] })
     await instance.UpdateAll()

@@ -26,7 +26,7 @@ export default {
   },
   tool: tools('save'),
   permission: { ...ALL_RIGHTS },
-  // the page shows no records: what follows describes the table of accounts
+  // The rest describes the table of accounts. The sign-in page itself shows no records.
   tbname: 'uni-id-users',
   mainID: 'uid',
   dropId: { uid: '' },
