@@ -131,7 +131,10 @@ async function grouped({ db, datar, source, condition }: ReadRequest) {
   return rowsOf(await docsOf(db, sql`select doc from (${rows}) as one ${ordered(datar.sortText)} ${paged(datar, 500)}`))
 }
 
-/** Counts and adds up all matching records, or one page of them. In a request for groups, a group counts as one record. */
+/**
+ * Counts and adds up all matching records, or one page of them.
+ * In a request for groups, each group counts as one record.
+ */
 async function totals({ db, datar, source, condition }: ReadRequest) {
   const isAboutGroups = isGrouped(datar)
   // `offset 0` makes the database read each text once, and not again wherever the query names it
