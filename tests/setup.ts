@@ -9,7 +9,7 @@ declare module 'vitest' {
   }
 }
 
-/** Runs once before the tests of this folder. It starts a browser for all of them. `tests/data.ts` needs the run's id. */
+/** Runs once before the tests of this folder, and starts a browser for them. `tests/data.ts` needs the run's id. */
 export default async function setup(project: TestProject) {
   const browser = await launch()
   project.provide('browser', browser.endpoint)
