@@ -17,7 +17,7 @@ export interface AccountReply {
   token?: string
   tokenExpired?: number
   userInfo?: Doc
-  /** Proves once, in a later request, that the user has typed the code sent to this number. */
+  /** Given to a user who has typed the right code. In one later request it proves that the phone number is his. */
   proof?: string
 }
 

@@ -22,7 +22,7 @@ test('the back key closes pages in their order, and covered pages stay as they w
   expect(await shown().getByRole('searchbox').inputValue()).toBe('人事')
   await page.goBack()
   await expectPage('/pages/tabbar/tabbar-3/tabbar-3')
-  // only the first tab and this one are left of all pages
+  // the list and the form are gone: only the first tab and this one still exist
   expect(await page.locator('.page').count()).toBe(2)
 })
 
@@ -43,7 +43,7 @@ test('the back key closes a message each time it appears, and leaves the form be
   }
 })
 
-test('a user changes the tab and goes forward to a page that he had closed: back leads to the new tab', async () => {
+test('if a user closes a page, taps another tab and reopens the page by the forward key, the back key leads to the tapped tab', async () => {
   const { page, shown } = office.mine
   await page.goto('/')
   await page.getByRole('tab', { name: '我的' }).click()
@@ -59,7 +59,7 @@ test('a user changes the tab and goes forward to a page that he had closed: back
   await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a user who taps another tab, and then his own again before the other has loaded, stays where he is', async () => {
+test('a user who taps another tab, but taps the current one again while the other loads, stays on the current one', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await expectPage('/pages/tabbar/tabbar-5/tabbar-5')
@@ -219,7 +219,7 @@ test('refusing the privacy policy with a double tap closes one page, also on a s
     refusal.click()
   })
   await expectPage('/pages/tabbar/tabbar-5/login/login')
-  // a second step back would come while this page opens
+  // if the double tap had gone back two pages, the second step would come late, and close the page that opens now
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
   await expectPage('/pages/tabbar/tabbar-5/privacy/policyText')
   await page.goBack()

@@ -10,7 +10,8 @@ beforeAll(async () => {
   const { change, first, store } = office.boss
   const { _id, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
   ownId = _id
-  // the clerk still sees the lists that his position does not name, without their closed fields
+  // The clerk's position now gives him rights on leave requests only. He can still open most other lists, but sees no
+  // confidential fields there.
   await change('T_position', position_fid, { permission: rights({ 'look add': '请假' }) })
   await change('T_staff', ownId, papers)
   const person = {

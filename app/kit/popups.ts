@@ -38,7 +38,10 @@ export function moveFocus(popup: HTMLElement, step: 1 | -1) {
 const focusBefore = new WeakMap<Element, HTMLElement>()
 const openPopups = new WeakSet<Element>()
 
-/** Lets two fingers magnify the page also under a popup. The image preview magnifies its picture itself. */
+/**
+ * Lets users magnify the screen with two fingers while a popup is open: the popup itself would prevent it.
+ * In an image preview two fingers magnify only the picture.
+ */
 export const allowPinches = () =>
   addEventListener(
     'touchmove',

@@ -1,6 +1,9 @@
 import { reactive } from 'vue'
 
-/** Styles give lengths in `rpx`. 750 fill the screen, but on a screen wider than this they are as wide as a phone. */
+/**
+ * Styles give lengths in `rpx`: 750 rpx are as wide as the screen.
+ * On a screen wider than `WIDE_SCREEN` pixels, 750 rpx are only `PHONE_WIDTH` pixels wide.
+ */
 const WIDE_SCREEN = 960
 const PHONE_WIDTH = 375
 

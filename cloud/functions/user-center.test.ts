@@ -25,7 +25,7 @@ const account = async (action: string, params: object, token = '', address?: str
 const login = (username: string, password: string, address?: string) =>
   account('login', { username, password }, '', address)
 
-/** Asks for a code, and reads it in the console, where the server prints it without a text message service. */
+/** Asks for a code, and reads it in the console: the server prints codes there if no text message service is set up. */
 async function codeFor(mobile: string, address?: string) {
   const log = vi.spyOn(console, 'info').mockImplementation(() => {})
   const { status, body } = await world.post('post_duanxin', { mobile }, '', address)
@@ -71,7 +71,7 @@ describe('signing up', () => {
     expect(await find(world.db, 'uni-id-users', { telphone: mobile })).toHaveLength(1)
   })
 
-  test('a code allows five guesses and ten minutes, a number three codes a day', async () => {
+  test('a code is valid for ten minutes and five guesses, and a phone number gets at most three codes a day', async () => {
     const mobile = '13100000003'
     const noon = startOfChinaDay(now()) + DAY / 2
     turnClock(noon)
@@ -96,7 +96,7 @@ test('a stranger who tries many codes, each for another number, has to wait', as
   expect(replies.map(({ msg }) => msg)).toContainEqual(expect.stringMatching('秒后再试'))
 })
 
-test('many users can register from one network in one morning: a code no longer counts once it was used', async () => {
+test('many users of one network can register in one morning, since only unused codes count towards the limit', async () => {
   const network = '10.5.0.1'
   await insert(world.db, ATTEMPTS, [{ _id: `code ${network}`, count: 49, since: now(), until: 0 }])
   for (const username of ['13200001001', '13200001002', '13200001003']) {
@@ -270,7 +270,7 @@ describe('signing in', () => {
     expect(await login('13100000098', 'wrong!', '2001:db8:1:3::1')).toMatchObject({ msg: '手机号或密码错误' })
   })
 
-  test('a stranger gets no more guesses at a password by sending them all at once', async () => {
+  test('a stranger who sends twenty passwords at the same time has only four of them checked', async () => {
     const replies = await Promise.all(
       Array.from({ length: 20 }, (_, at) => login('13100000099', `guess${at}`, '10.0.0.3')),
     )

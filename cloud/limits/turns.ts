@@ -1,4 +1,7 @@
-/** Limits how many requests or bytes the server works on at once, for each user or network and for all. Others wait. */
+/**
+ * Limits how many requests or bytes the server works on at the same time: for each user or network, and for all
+ * together. Requests beyond a limit wait for their turn.
+ */
 import { Refusal } from '#cloud/store/index.ts'
 
 interface Limits {

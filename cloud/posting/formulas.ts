@@ -1,4 +1,7 @@
-/** Stores formulas by which users convert units. The app fills in the last one on a new line with the same units. */
+/**
+ * Stores the formulas by which users convert units. When a user enters the same two units on another line, the app
+ * fills in the formula that was used last.
+ */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { find, insert, merge, type Database } from '#cloud/store/index.ts'

@@ -66,7 +66,7 @@ const generators: Record<NumberGenerator, Generate> = {
   },
 }
 
-/** Characters of a code, and of the name that it is made of. */
+/** The greatest length of a code, and of the part of a name from which a code is made. */
 const LONGEST_CODE = 50
 
 function* singly(lists: Iterable<string[]>) {

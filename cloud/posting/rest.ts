@@ -23,8 +23,8 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
 export function settledAnew(voucher: Voucher, linesBefore: Doc[], linesAfter: Doc[]): string[] {
   const [settledBefore, settledAfter] = [settledById(voucher, linesBefore), settledById(voucher, linesAfter)]
   const ids = [...new Set([...settledBefore.keys(), ...settledAfter.keys()])]
-  // The others are not reckoned anew. An old debt that was paid in part has no `rest`, and counts as settled: it would
-  // open again.
+  // Debts whose settled amount stays the same are left out. Some of them were paid in part long ago, have no `rest` and
+  // count as settled: a new `rest` would open them again.
   return ids.filter((id) => sum(...(settledBefore.get(id) ?? [])) !== sum(...(settledAfter.get(id) ?? [])))
 }
 
@@ -40,7 +40,10 @@ export async function restsOf(tx: Database, voucher: Voucher, records: Doc[]): P
   )
 }
 
-/** Stores the unpaid rest when a user has corrected delivered pieces, or only the lines of a payment. */
+/**
+ * Stores what is left to pay after a user has corrected the number of delivered pieces, or has changed lines of a
+ * payment without opening the payment's form.
+ */
 export async function reckonRests(tx: Database, voucher: Voucher, ids: string[]) {
   const records = ids.length ? (await lockRows(tx, voucher.itemTable, ids)).filter(isUsed) : []
   const rests = await restsOf(tx, voucher, records)

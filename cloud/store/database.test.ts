@@ -38,7 +38,7 @@ describe('a transaction', () => {
   })
 })
 
-test('server processes hear news from a transaction only once it is stored', async () => {
+test('news from a transaction reaches server processes after the transaction has succeeded, and never if it fails', async () => {
   const heard: string[] = []
   const stop = await db.listen('news', (payload) => heard.push(payload))
   await db.transaction((tx) => tx.notify('news', '公告'))
@@ -68,7 +68,7 @@ test('a server finds records by a field that had no index when they were stored'
 })
 
 test.runIf(process.env.DATABASE_URL)(
-  'a server starts while others work, and builds missing indexes beside them',
+  'a server can start while others write, and builds missing indexes in the background',
   async () => {
     const collections = [{ name: 'T_structure', keys: ['name_fid'], numbers: ['number'] }]
     await ensureCollections(db, collections)
@@ -107,7 +107,7 @@ test.runIf(process.env.DATABASE_URL)(
   },
 )
 
-describe('the embedded folder', () => {
+describe('the folder of an embedded database', () => {
   const folder = mkdtempSync(join(tmpdir(), 'store-'))
   const dataDir = join(folder, 'data')
   afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -121,10 +121,10 @@ describe('the embedded folder', () => {
     return { child, stored: storedIds, gone: new Promise((resolve) => child.once('close', resolve)) }
   }
 
-  test('the embedded folder belongs to one process, and keeps every answered write when that one is killed', async () => {
+  test('only one process can open the folder of an embedded database, and no stored record is lost when that process is killed', async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length).toBeGreaterThan(20)
-    // the folder stays locked without this file, whose process id says nothing in another container
+    // In another container the process id in this file would mean nothing: the socket alone has to lock the folder.
     rmSync(`${dataDir}.lock`)
     await expect(openDatabase({ dataDir })).rejects.toThrow('in use by another process')
     child.kill('SIGKILL')
@@ -164,7 +164,7 @@ describe('the embedded folder', () => {
     rmSync(`${dataDir}.lock`)
   })
 
-  test('of many processes that start at once, one opens the folder, also with a long path, and beside the socket of a dead one', async () => {
+  test('if many processes start at once, only one opens the folder, even if its path is long or a killed process has left its socket there', async () => {
     const deep = join(folder, 'deep'.repeat(30))
     mkdirSync(deep)
     for (const place of [join(folder, 'other'), join(deep, 'data')]) {

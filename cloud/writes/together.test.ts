@@ -21,12 +21,12 @@ const uses = (tbname: string, _id: string, who = boss) =>
   world.post('getUses', { tbname, matchObj: { _id, gid } }, who.token)
 const remove = (tbname: string, _id: string) => boss.ask(tbname, 'ShanChu', { matchObj: { _id, gid } })
 
-const called = ({ tbname, field, target }: Reference) => `${target} that ${tbname}.${field} names`
+const called = ({ tbname, field, target }: Reference) => `${target} to which ${tbname}.${field} refers`
 const every = [...new Map(references.map((one) => [called(one), one]))] as const
 
-describe('a record that others name', () => {
+describe('deleting a record to which other records refer', () => {
   test.each(every)(
-    'a record of %s is kept, or the user reads first what names it',
+    'a record of %s can’t be deleted, or the user first reads how many records refer to it',
     async (_, { tbname, title, field, target, among, column }) => {
       const [named] = (await insert(world.db, target, [{ gid, uid: boss.uid }])).ids as [string]
       const reference = column.type === 'selSupplierArr' ? ['other', named] : named
@@ -41,7 +41,7 @@ describe('a record that others name', () => {
     },
   )
 
-  test('a user who may not delete a record learns nothing of the records that name it', async () => {
+  test('a user who may not delete a record learns nothing of the records that refer to it', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, gid, clerk, { T_wage: { edit: true } })
     const wage = await add('T_wage', { name: '月薪' })
@@ -70,7 +70,7 @@ test('a founder can’t delete a company that is in use, and reads why', async (
   await close()
 })
 
-test('of two users one of whom deletes a position while the other hires for it, one is refused', async () => {
+test('when one user deletes a position while another hires a worker for it, the server refuses one of them', async () => {
   const turns = Array.from({ length: 8 }, async (_, at) => {
     const position = await add('T_position', { jobName: `岗位${at}` })
     const staff = add('T_staff', { name: '小满', position_fid: position })
@@ -106,7 +106,7 @@ describe('a form of one company that is saved in another', () => {
     await expect(boss.ask('T_staff', 'XiuGai', change)).rejects.toThrow('职位不属于本公司')
   })
 
-  test('a user who deletes a record in the name of another company reads why it stays', async () => {
+  test('a user can’t delete a record of one company while he works in another, and reads why', async () => {
     const [ownOffice, otherOffice] = [new Office(world, boss, gid), new Office(world, boss, other)]
     const { id } = await ownOffice.save('T_outProduct', ownOffice.new({ supplier_fid: 'partner', detail: [] }))
     await expect(otherOffice.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
@@ -137,7 +137,7 @@ test('a user who changes an amount that a colleague has just changed is asked fi
   expect((await world.stored('T_Product', _id))!.existCount).toBe(95)
   // a change whose answer got lost is sent again
   expect((await change({ existCount: '95' }, { existCount: 100 })).status).toBe(200)
-  // the refusal brings all amounts that were sent, and no other field
+  // the refusal tells the stored values of the amounts that the user has seen, but not of `secret`, which is no amount
   expect(await change({ existCount: 98 }, { secret: 0, unitPrice: 2, existCount: '' })).toMatchObject({
     body: { msg: '存量已由0变为95，请核对', agree: ['2', '95'] },
   })
@@ -180,7 +180,7 @@ test.each(lists)(
     const isPicked = type === 'selSupplierArr'
     const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))
     const record = { gid: mainID === 'gid' ? gid : '', uid: boss.uid, [id]: valueOf('abc') }
-    // only its own people may change a company
+    // users can change only their own company: for this table the test takes the one that the boss has founded
     const _id = tbname === 'T_group' ? gid : (await insert(world.db, tbname, [record])).ids[0]!
     await update(world.db, tbname, { _id }, { [id]: valueOf('abc') })
     const save = (names: string) => {

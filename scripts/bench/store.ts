@@ -1,4 +1,7 @@
-/** How long it takes to read one company's records among those of all. SIZES=10000,200000 sets other sizes. */
+/**
+ * Measures how long it takes to read one company's records from a table that holds those of many companies.
+ * `SIZES=10000,200000` measures this first with 10,000 records in the table, and then with 200,000.
+ */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

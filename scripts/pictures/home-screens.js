@@ -8,7 +8,7 @@ const assets = 'ios/App/App/Assets.xcassets'
 /** Android's names of screens, with their pixels per unit of length. */
 const screens = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 }
 
-/** The app's first page has the logo at the same width, so that it does not jump there. */
+/** The width of the logo while the app opens. `index.html` uses the same width, so that the logo does not jump. */
 const OPENING = 90
 /** iOS stretches the picture over the height of the screen. */
 const SCREEN_HEIGHT = 844

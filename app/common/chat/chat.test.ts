@@ -111,7 +111,7 @@ test('unsent messages are sent in their order after the app was closed', async (
   expect([...phone.keys()].filter((key) => key.includes('unsent'))).toEqual([])
 })
 
-test('the unsent messages of a closed window are sent by the next one that comes to the front', async () => {
+test('if a window is closed before it has sent its messages, the next window that comes to the front sends them', async () => {
   answer = () => undefined
   write('一')
   const left = new Map(phone)
@@ -190,7 +190,7 @@ test('a refused message to a deleted friend is shown in a dialog with the reason
   expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('还在吗') }))
 })
 
-test('after a sign-in has ended the server is asked once, and the messages wait until the user signs in again', async () => {
+test('when the sign-in has expired, the app tries only once to send, and the messages wait until the user signs in again', async () => {
   answer = () => 401
   write('一')
   await seconds(120)
@@ -246,7 +246,7 @@ describe('a recording', () => {
     expect(stored).toEqual(['二'])
   })
 
-  test('if the phone has no room for a recording, the user reads so at once, and again if the app was closed and lost it', async () => {
+  test('a user whose phone has no room for a recording is warned not to close the app, and told of the loss if he does', async () => {
     hasRoom = false
     vi.mocked(upload).mockImplementation(fails(0))
     speak()
@@ -300,7 +300,7 @@ test('a repeated start does not replace the friends that open pages show', () =>
   expect(friend()).toBe(held)
 })
 
-test('the friend to whom the user has just written comes first, after those with unread messages', () => {
+test('friends with unread messages come first in the list, followed by the friend to whom the user has just written', () => {
   Object.assign(friend('ben'), { infoCount: 1 })
   start([friendOf('carl'), friend('ben'), friendOf('anna')])
   write('你好')

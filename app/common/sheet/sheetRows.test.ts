@@ -46,7 +46,7 @@ test('rows that are saved at the same time go into their own records', async () 
   ])
 })
 
-test('the next page of a sheet follows its used rows, and repeats none', async () => {
+test('the next page of records is written below the filled rows, and no record appears twice', async () => {
   const { state, grid } = sheet()
   vi.mocked(call).mockResolvedValueOnce(rows({ _id: '1', name: 'one', color: 'red' }))
   await setRows('nn', state, '', grid, 0)

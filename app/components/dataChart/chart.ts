@@ -13,7 +13,7 @@ export interface ChartOptions {
   series: ChartSeries[]
   unit?: string
   enableScroll?: boolean
-  /** The beginning of a ring, in half turns clockwise from three o'clock. */
+  /** Where a ring begins to fill: 0 is on the right, 0.5 at the bottom, 1 on the left, 1.5 at the top. */
   startAngle?: number
 }
 

@@ -1,4 +1,4 @@
-/** After the user has changed a cell of a spreadsheet page: checks it, and finds the record that it names, if any. */
+/** Checks what a user enters in a cell of a spreadsheet page. If it is the name of a record, finds that record. */
 import { amountsOf } from '#model/record-amounts.ts'
 import { passed } from '#model/check/result.ts'
 import type { Column } from '#model/table.ts'
@@ -63,7 +63,10 @@ function updateDueAmount(sheet: Sheet, row: Cells, step?: Step) {
   if (dueAmount !== undefined) writeCells(sheet, row, { dueAmount }, step)
 }
 
-/** A combo box that searches its own table offers all rows of the sheet. Only stored column settings contain one. */
+/**
+ * If a combo box searches the table that the sheet shows, it offers all rows of the sheet, also unsaved ones.
+ * No table's description has such a combo box, but saved column settings may have one.
+ */
 function offerUnsavedRows({ grid }: Sheet, column: Column) {
   const { columns, data } = grid!.options
   const [field] = Object.keys(column.datar?.matchObj ?? {})

@@ -54,7 +54,8 @@ export async function clickLoadMore(sheet: Sheet) {
 async function loadNextPage(sheet: Sheet) {
   const { fa } = sheet
   const countBefore = loadedRows(sheet)
-  // records that colleagues have added or deleted since have shifted the pages
+  // Colleagues may have added or deleted records, so that the pages have shifted. The count of loaded rows tells which
+  // page to load next.
   fa.page = Math.floor(countBefore / fa.pageSize)
   do {
     fa.page++
@@ -84,7 +85,7 @@ export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Pro
     return false
   }
   const loading = loadRest(sheet, countMissing())
-  // a second paste waits for these rows, and does not load them again
+  // if the user pastes again meanwhile, that paste waits for these rows, and does not load them a second time
   sheet.pageLoading = markRaw(loading)
   return loading
 }

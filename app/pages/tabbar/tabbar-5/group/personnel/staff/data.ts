@@ -91,7 +91,7 @@ export default {
         up_time: { ...editable, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
       }),
     ],
-    // the home tab replaces lines of the card by their position in this list
+    // Keep this order: the home tab shows other texts in some of these lines, and finds the lines by their number.
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '名称', 'name'),

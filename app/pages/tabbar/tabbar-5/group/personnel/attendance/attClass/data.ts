@@ -16,10 +16,10 @@ export default {
       col('upEnd', '上班截止', 'text', hours),
       col('downStart', '下班开始', 'text', hours),
       col('downEnd', '下班截止', 'text', hours),
-      // a worker may come so many minutes late, or leave so many minutes early
+      // a worker who comes late, or leaves early, by no more than these minutes still counts as punctual
       col('lateMinute', '迟到分钟', 'text', digits),
       col('earlyMinute', '早退分钟', 'text', digits),
-      // a missing punch counts as so many minutes late or early
+      // if a worker has not punched in or out, these minutes count as late or early
       col('lateMinuteNo', '上班缺卡记迟到', 'text', digits),
       col('earlyMinuteNo', '上班缺卡记早退', 'text', digits),
       ...bookkeeping({ uid: false, lid: empty }),
