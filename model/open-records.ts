@@ -22,7 +22,7 @@ export const restHint = (record: Doc, field: string) =>
     ? `未结${plain(record.rest)}`
     : ''
 
-/** `dueIn` and `leftIn` stand in a request for sums: the database reckons for each record what is due or left. */
+/** In a request, `dueIn` makes the database use the whole amount of each record, `leftIn` only what is left to pay. */
 export const dueIn = (due: Due) => ({ $ifNull: dueFields[due] })
 
 export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...dueFields[due]] })

@@ -18,7 +18,7 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // call this only if the mark is there: an installation that was broken off may have left half of the list
+  // call this only if the mark is there: an interrupted installation may have written only half of this file
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
   if (textOf(mark) === lock && areForSystem(installed())) return
   console.log('Installing packages …')

@@ -29,7 +29,7 @@ export const recordPicture = (path: unknown): string => picture(path) || NO_PICT
 const LOST = `${NO_PICTURE}#lost`
 
 const lostAddresses = new Map<HTMLImageElement, string>()
-/** The app does not try more often to load a picture: its file may be gone for good. */
+/** After this many repeated tries the app gives a picture up: its file may be gone for good. */
 const TRIES = 3
 const tries = new WeakMap<HTMLImageElement, { address: string; count: number }>()
 

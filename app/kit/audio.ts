@@ -26,7 +26,7 @@ export function startVoiceMode() {
   }
 }
 
-/** A new sound replaces the one that plays. Browsers may refuse to play any: then the user hears none. */
+/** A new sound replaces the one that plays. If the browser refuses to play a sound, the user hears nothing. */
 export function shortSounds(): Player {
   let player: HTMLAudioElement | undefined
   return {

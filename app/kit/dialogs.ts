@@ -43,7 +43,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unreadMessages = []
   onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // if a message is repeated, its time begins anew only if the duration has changed
+  // Vant starts the time of a repeated message anew only if a setting has changed: here the duration, by a millisecond
   extraMillisecond = 1 - extraMillisecond
   const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extraMillisecond
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })
@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** Set if the user would delete something for good: the button is then red. A text names what, below the question. */
+  /** Set if the user would delete something for good: the button is then red. A text is shown below the question. */
   loses?: string | true
 }
 

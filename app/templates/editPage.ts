@@ -7,24 +7,25 @@ import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 
 export interface EditSettings {
-  /** Ends of the title: if not set, "新增" for a new record, "详情" for a stored one, nothing for others. */
+  /** The title ends with this word: if not set, with "新增" for a new record, and with "详情" for a stored one. */
   addSuffix?: string
   savedSuffix?: string
+  /** The title ends with this word if the form opens in one of the remaining ways: see `edit-master/modes.ts`. */
   otherSuffix?: string
   /** Columns that the user cannot change any more: if not set, "supplier" and "type". */
   lockedOnceStored?: string[]
   /** "checked": a save runs all checks of the record, and then offers to print it if it has lines. */
   save?: 'checked'
   waitsForCompany?: boolean
-  /** Before a save, its method `ask` gets the record as typed and as loaded, and returns whether to save it. */
+  /** This component can stop a save: `ask` gets the record as typed and as loaded, and returns whether to save it. */
   question?: Component
   newRecord?: () => Doc
   start?: (fa: PageData, opid: string) => void
   /** Fills other fields after the user has changed one. Some calls bring no event, such as the one after a check. */
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
-  /** Makes the lines of a new record from others: attendance from punches, for example. */
+  /** Makes the lines of a new record: those of an attendance sheet from the workers' punches, for example. */
   makeLines?: LineMaking
-  /** The user has picked a record for a column that takes over more than its name. */
+  /** Copies what the form needs from a record that the user has picked for a column with `returnObj`. */
   afterPick?: (event: MainEvent, fa: PageData) => void
 }
 

@@ -68,7 +68,7 @@ test('a payment moves the balances of its partner and the company, and moves the
   expect(await save({})).toEqual(['往来账调整无变化', '余额调整无变化'])
   expect(await save({ supplier_fid: 'b', dueAmount: '20' })).toEqual(['往来账调整成功30.0', '余额调整成功980.0'])
   expect(await balances()).toEqual(['0.0', '30.0', '980.0'])
-  // `c` is not in this company, and counts as deleted: only the earlier partner's balance moves back
+  // `c` belongs to another company, and counts as deleted: the balances of `b` and `firm` move back
   expect(await save({ supplier_fid: 'c' })).toEqual(['收款方已被删除，本单只保留名称', '余额调整成功1000.0'])
   expect(await balances()).toEqual(['0.0', '50.0', '1000.0'])
   await save({ supplier_fid: 'b' })

@@ -21,7 +21,7 @@ async function started(env: Record<string, string> = {}) {
   return { db, signsIn }
 }
 
-test('a registered user can become the administrator, but not the trial user; the first administrator’s standard password then opens nothing', async () => {
+test('the settings can turn a registered user into the administrator, but not into the trial user; the first administrator’s standard password then stops working', async () => {
   const { db, signsIn } = await started()
   const own = { ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' }
   await expect(ensureAccounts(db, readSettings(own))).rejects.toThrow(`ADMIN_ID=${id}`)
@@ -31,7 +31,7 @@ test('a registered user can become the administrator, but not the trial user; th
   expect(await signsIn(FIRST_ADMINISTRATOR, 'vesko-admin')).toBe(false)
 })
 
-test('a second administrator gets the trial company of the first, who still signs in with his password from the settings', async () => {
+test('a second administrator gets the trial company; the first administrator’s password still works, unless it is the standard one', async () => {
   const { db, signsIn } = await started({ ADMIN_PASSWORD: 'the-first-secret' })
   const settings = readSettings({ ADMIN_ID: id, ADMIN_USER: number, ADMIN_PASSWORD: 'my-own-secret' })
   await prepare(db, settings)

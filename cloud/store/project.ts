@@ -3,7 +3,7 @@ import { expression, type Expression } from './expression.ts'
 import { partsOf } from './path.ts'
 import { Refusal } from './types.ts'
 
-/** Says for a field whether a request wants it (1) or not (0), only some of its inner fields, or a computed value. */
+/** A request wants a field whole (1), not at all (0), only some of its inner fields, or a computed value instead. */
 type Choice = 1 | 0 | Choices | Expression
 type Choices = Map<string, Choice>
 
@@ -13,7 +13,7 @@ interface Projector {
   (doc: Doc): Doc
   /** The stored fields that the projection needs, if it only picks whole ones. */
   needs?: string[]
-  /** How many values the projection may copy from each record into computed ones. */
+  /** Computed fields copy at most this many values of each record. */
   copies?: number
 }
 
@@ -76,7 +76,7 @@ const onlyDrops = (choice: Choice): boolean =>
 
 type Values = (expression: Expression) => unknown
 
-/** Computes a value once for a record, also where every element of a list gets it. */
+/** Computes each value only once for a record, even if every element of a list in the record gets that value. */
 function valuesFor(doc: Doc): Values {
   const computedValues = new Map<Expression, unknown>()
   return (expression) => {

@@ -40,7 +40,7 @@ test('a stranger who writes our ids into his books can’t keep us from deleting
   expect(await erase('T_groupBook', partner)).toEqual({ affectedDocs: 1 })
 })
 
-test('no record grows without end, neither by many changes nor by requests that make it the default', async () => {
+test('a user can’t make a record grow without end, neither by many changes nor by choosing his main company', async () => {
   const { gid, person } = foreignOffice
   const second = await world.foundCompany(person, '丙公司')
   const long = '长'.repeat(40_000)
@@ -61,7 +61,7 @@ test.each([
   ['T_outProduct', 'save_key'],
   ['T_inMoneyDetail', 'sid'],
   ['T_outDetail', 'line_key'],
-])('a user who makes a record of %s the default can’t change %s by that request', async (tbname, field) => {
+])('a request that chooses a default among the records of %s can’t change their field %s', async (tbname, field) => {
   const { gid } = ourOffice
   const before = { gid, uid: boss.uid, [field]: 'kept' }
   const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]
@@ -72,7 +72,7 @@ test.each([
   expect(await world.stored(tbname, other)).toMatchObject({ [field]: 'kept', own: 0 })
 })
 
-test('a user can’t make his boss’s company his main one, and both keep the one that they have', async () => {
+test('a worker can’t make his boss’s company his main one: he and his boss keep their main companies', async () => {
   const clerk = await world.person('keeps-the-company')
   await world.employ(boss, ourOffice.gid, clerk, { T_group: { edit: true } })
   const own = await world.foundCompany(clerk, '丁公司')
@@ -134,7 +134,7 @@ test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
 test.each([
   ['T_salaryDetail', 'T_salary'],
   ['T_stock', 'T_stock'],
-])('a user who asks what deleting a record of %s would mean does not fill the disk', async (tbname, main) => {
+])('asking what would follow from deleting a record of %s does not fill the disk', async (tbname, main) => {
   const { gid, person } = foreignOffice
   const sid = await add(
     main,
@@ -151,7 +151,7 @@ test.each([
   expect((await size()) - sizeBefore).toBeLessThan(500_000)
 })
 
-test('a user whose deletions write much before they fail has to wait after about twenty', async () => {
+test('after about twenty failed deletions that have written much, a user has to wait', async () => {
   const { gid, person } = foreignOffice
   const goods = await add(
     'T_Product',

@@ -1,4 +1,4 @@
-/** The app's icons, by the names that its code has for them. The build draws them from Tabler's (`!`: filled ones). */
+/** The app's icons, each with the Tabler icon from which the build draws it. A `!` asks for the filled one. */
 const green = '#61A706'
 const blue = '#00aaff'
 const red = '#ff0000'
@@ -94,7 +94,7 @@ export const icons = [
   { look: badge('#5a5a5a'), files: { 'sex2.png': 'user', 'sex4.png': 'question-mark' } },
   { look: badge('#ffaa00'), files: { 'sex3.png': 'briefcase!' } },
 
-  // follow0 to follow5: strangers, followed, following, both, blocked, unknown
+  // follow0 to follow5: a stranger, one whom the user follows, one who follows the user, both, blocked, unknown
   { look: badge('#a6abb3'), files: { 'follow0.png': 'user', 'follow5.png': 'question-mark' } },
   { look: badge(green), files: { 'follow1.png': 'user-heart' } },
   { look: badge('#ffaa00'), files: { 'follow2.png': 'user-up' } },

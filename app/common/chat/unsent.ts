@@ -24,7 +24,7 @@ export function unsent(): Unsent[] {
 const inOrder = (all: Unsent[]) => all.sort((one, other) => one.place - other.place)
 
 /**
- * Adds the messages that other windows have not sent, since these windows may be closed.
+ * Adds the unsent messages of other windows: a window that the user has closed can't send them.
  * If two windows send the same message, the server stores it once.
  */
 export function addFromOtherWindows() {

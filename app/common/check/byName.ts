@@ -67,7 +67,7 @@ const parametersFor = (names: (keyof CheckParameters)[], { param }: CheckCall, d
 
 /** Returns undefined if there is no such function. A function that returns a plain value refuses nothing. */
 export async function callByName(call: CheckCall, defaults: Partial<CheckParameters>) {
-  // the app's own catalogue counts until the server's has arrived
+  // until the server's catalogue has arrived, the app uses its own
   const entry = (da.checkFuns || checkCatalogue).find(({ name }) => name === call.name)
   const found = checkNamed(call.name)
   if (!entry || !found) return undefined

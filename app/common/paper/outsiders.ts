@@ -4,7 +4,7 @@ import type { Column } from '#model/table.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
-/** Of a table of people, outsiders see only the columns on the cards, and those that the table names for export. */
+/** If a table describes people, outsiders see only the columns on its cards, and those that are named for export. */
 export function withoutPrivateColumns(
   { describesPeople, exportsToo = [], tb_options }: PageData,
   columns: Column[],

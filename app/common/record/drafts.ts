@@ -1,4 +1,4 @@
-/** What users have typed in forms and not saved lies on the phone for a week, under the address of the form. */
+/** The phone keeps the unsaved entries of a form for a week, under the address of the form. */
 import { DAY, now } from '#model/clock.ts'
 import { da } from '#app/common/data/da.ts'
 import { storedUnder } from '#app/kit/storage.ts'

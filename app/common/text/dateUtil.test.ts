@@ -22,7 +22,7 @@ test.each([
   [noon, chinaTime(1998, 5, 1, 7), '1998-05-01 早上 7:00'],
   [chinaTime(2025, 6, 1), chinaTime(2025, 5, 31, 20), '5月31日 晚上 8:00'],
   [noon, '', ''],
-])('at %d a time that is stored as %j, in milliseconds, seconds or a text, reads %s', (at, time, text) => {
+])('at %d the stored time %j is shown as %s', (at, time, text) => {
   turnClock(at)
   expect(gettime(time)).toBe(text)
 })

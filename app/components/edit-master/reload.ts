@@ -1,4 +1,4 @@
-/** A colleague has saved the record meanwhile: loads his version, and puts the user's own changes onto it. */
+/** If a colleague has saved the record meanwhile, the form loads his version, and repeats the user's changes in it. */
 import { lineAmounts } from '#model/piece-rate.ts'
 import { linesOf, OVERTAKEN } from '#model/voucher.ts'
 import { deepCopy } from '#app/common/data/copy.ts'

@@ -24,7 +24,7 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
   if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 
-/** Rows that were never saved only leave the sheet. */
+/** Deletes the records of the rows, and takes the rows off the sheet. A row that was never saved has no record. */
 async function removeRows(sheet: Sheet, rows: Cells[]) {
   const removedRows: Cells[] = []
   const isStored = rows.some((row) => storedRows.has(row))

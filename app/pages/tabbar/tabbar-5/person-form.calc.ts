@@ -19,7 +19,7 @@ const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stri
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]
-  // the name `sampled` stays, since drafts that phones have kept use it
+  // don't rename `sampled`: drafts on the users' phones contain this name
   const { sampled: sampledName } = fa.memory
   if (column !== 0 || !name || record._id || name === sampledName) return
   const lastSamples = sampledName && samplesOf(sampledName)

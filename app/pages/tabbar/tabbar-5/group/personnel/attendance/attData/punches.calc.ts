@@ -15,7 +15,7 @@ export const titles: Titles = {
   machineNum: ['机器号', '设备号', '设备编号', '机号'],
 }
 
-/** Returns each punch once, and the people for whom it finds no staff record with a job number, or more than one. */
+/** Returns each punch once. `notOnStaff` lists the people who match no worker with a job number, or several workers. */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()
@@ -45,7 +45,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
 function timesIn({ date, came, left }: Doc): number[] {
   const [day = NaN] = typeof date === 'number' ? [timeOfDays(Math.floor(date))] : dayIn(date)
   const first = momentsIn(came, day)
-  // a worker who came at 22:00 and left at 6:00 left on the next day
+  // a night shift ends on the next day: the worker comes at 22:00 and leaves at 6:00
   const last = momentsIn(left, day).map((time) => (time < first[0]! ? time + DAY : time))
   return [...first, ...last].filter((time) => !Number.isNaN(time))
 }
