@@ -47,7 +47,7 @@ export interface Datar {
   page?: number
   pageSize?: number
   saveKey?: string
-  /** Saves nothing, but asks for the lost answer to the save with this `saveKey`. 410 means that there is none. */
+  /** Asks whether the save with this `saveKey` is stored, and saves nothing itself. The answer 410 means no. */
   asks?: boolean
 }
 
@@ -56,7 +56,7 @@ export const onlyReads = (request: unknown) => {
   return asks || /^(ChaXun|Max$)/.test(M_action)
 }
 
-/** How the app treats a request. With a `list` it returns only the rows. */
+/** A request, with settings for how the app sends it. A caller who sets `list` gets only the rows of the answer. */
 export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'

@@ -171,7 +171,7 @@ export interface TableData extends PageSettings {
   isFoundByIdAlone?: boolean
   /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
   endless?: Record<string, string>
-  /** Lists for picking leave out the records that the company has picked for the same table already. */
+  /** When the user picks an account for a new worker, for example, the list leaves out those that workers have. */
   pickedOnce?: boolean
   /** The lines pay workers for work on delivered goods, by the price of the goods. */
   isPieceWork?: boolean
@@ -186,7 +186,7 @@ export interface TableData extends PageSettings {
   printColumns?: string[]
   /** Columns that are exported, but not printed: of the records, or of the people on their lines. */
   exportsToo?: string[]
-  /** The user picks a punch, and its worker gets a line: this field of the punch holds the worker's number. */
+  /** The field of a clock punch with the worker's number. When the user picks a punch, its worker gets a line. */
   linesNameBy?: string
   /** Users can delete stored lines, since these change no stock and pay no debt. */
   storedLinesCanBeDeleted?: boolean
@@ -196,7 +196,7 @@ export interface TableData extends PageSettings {
   withoutPartner?: boolean
   /** The field of a pay run with its month. A user who would pay people for the same month twice is asked first. */
   payMonthField?: string
-  /** A save also moves the company's balance if the column `supplier` has a `datar`. No table has that. */
+  /** Has no effect yet: a save moves the company's balance only if the column `supplier` has a `datar`. */
   movesCash?: boolean
   /** The rights with which a page opens, until it knows those of the user. */
   permission?: Rights

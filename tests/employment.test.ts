@@ -31,7 +31,7 @@ const workbench = async (his: Phone) => {
   await his.page.getByRole('tab', { name: '工作台' }).tap()
 }
 
-test('a new worker books a delivery on his first day, loses the firm when he is dismissed, and gets it back when he is taken back', async () => {
+test('a new worker enters a delivery on his first day, no longer sees the firm once he is dismissed, and sees it again once he is rehired', async () => {
   const { boss, clerk, mine } = office
   const { page, open, shown, field, card, tap, input } = mine
   const gid = await boss.foundCompany(FIRM)

@@ -238,7 +238,7 @@ test('after each step of four weeks all lists, sums and badges are right', async
   cash.customer += 1500
   await checkAgainstPaper()
 
-  // the user corrects a receipt of which only 2800 came, and deletes a payment that never reached the supplier
+  // the user corrects a receipt from 3000 to 2800, and deletes a payment that never reached the supplier
   later(2)
   Object.assign(first.form.record.detail[0], { unitPrice: 2800, amount: 2800 })
   expect((await office.save('T_inMoney', first.form)).messages).toEqual(['还差1200，仍列为未结'])
@@ -255,7 +255,7 @@ test('after each step of four weeks all lists, sums and badges are right', async
   await work('白小满', '提袋')
   await work('白小满', '衣柜', 4)
 
-  // no worker is paid for the sample, nor for the other wardrobes, which the workshop buys
+  // no worker is paid for the sample, nor for the last seven wardrobes, which the workshop has bought ready-made
   const lines = await open(`${GROUP}/production/outProduct/detail`, 'waitId')
   const ids = lines.tbData.flatMap(({ _id, remark }) => (['样品', '衣柜'].includes(remark) ? _id : []))
   const matchObj = { _id: { $in: ids }, gid: office.gid }

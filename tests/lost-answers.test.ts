@@ -131,7 +131,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect(await stored('紫藤')).toHaveLength(1)
   })
 
-  test('a user corrects a record whose answer got lost: the correction changes the same record', async () => {
+  test('a user corrects a record after a lost answer: the correction changes the stored record', async () => {
     const before = await stock()
     const leaveLift = await saveInLift('玉兰')
     await fillIn('杜鹃')
@@ -143,7 +143,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     if (what === 'a delivery') expect(await stock()).toBe(before - 1)
   })
 
-  test('a user corrects a record whose answer got lost, and the app ends: the correction makes no new record', async () => {
+  test('a user corrects a record after a lost answer, and restarts the app: the correction changes the stored record', async () => {
     const { page } = office.mine
     const leaveLift = await saveInLift('芍药')
     await fillIn('牡丹')
@@ -158,7 +158,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
   })
 })
 
-test('a stored loan asks for approval once, although the app ended before the answer came', async () => {
+test('a loan is stored, and the app ends before the answer comes: there is one request for approval, not two', async () => {
   const { page } = office.mine
   await begin('finance/lendMoney/Edit?guId')
   await input('cause').fill('进货')
@@ -202,7 +202,7 @@ test('a user adds a customer while he enters a delivery: the customer is filled 
   await expect.poll(() => input('supplier').inputValue()).toBe('云朵烘焙')
 })
 
-test('a change that never arrived is restored in its form, also when the user left before that was known', async () => {
+test('a save never reaches the server, and the user leaves the form: when he opens it again, his changes are there', async () => {
   const { page, tap, route } = office.mine
   const _id = await office.boss.store('T_groupBook', { nickname: '霜降布行', groupCode: 'SJBH0' })
   const open = () => office.mine.open(`${GROUP}/groupBook/Edit?_id=${_id}&back=1`)
@@ -239,7 +239,7 @@ async function beginAsking() {
 
 const loans = (causes: string[]) => office.boss.find('T_lendMoney', { cause: { $in: causes } })
 
-test('a correction that is saved while the form still asks about the last save is stored at once, and only once', async () => {
+test('a user saves a correction while the form still asks the server about the last save: one record is stored, with the correction', async () => {
   const { page, button, route } = office.mine
   const { answer, leaveLift, asks } = await beginLoan('水电')
   await leaveLift()

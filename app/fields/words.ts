@@ -2,14 +2,14 @@ import { isNumeric, plain } from '#model/amount.ts'
 import type { Column } from '#model/table.ts'
 
 /**
- * How values of a column type read on cards, in the sheet, in files and on paper. Each type whose values are not just
- * texts describes this in its `reading.ts`. Pages without a form load only that file, and not the controls.
+ * How the app shows values of a column type: on cards, in the sheet, in files and on paper. Each type whose values are
+ * not just texts describes this in its `reading.ts`. Pages without a form load only that file, and not the controls.
  */
 export interface Reading {
   text: (value: any, column: Column) => string
   /** The value for a typed or pasted text. Undefined if the column cannot hold it. */
   value?: (text: string, column: Column) => unknown
-  /** The user fills in several fields for this value. As one text it can only be pasted. */
+  /** A form has several inputs for this value. In a cell of the sheet the user can't type it, but can paste a text. */
   hasSeveralInputs?: boolean
   /** The limit for what the user types, unless the column has its own. Below 0 there is none. */
   mostCharacters?: number

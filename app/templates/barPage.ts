@@ -48,7 +48,7 @@ export default defineComponent({
     async setRights() {
       await setPermission(this.fa, this.$page.route)
     },
-    /** Until the server answers, the menu of tools stays closed, but a sheet lets the user change everything. */
+    /** Until the server answers, the menu of tools stays closed, but the user can already type in a spreadsheet. */
     async learnRights() {
       this.fa.waitsForRights = true
       await this.setRights().finally(() => (this.fa.waitsForRights = false))

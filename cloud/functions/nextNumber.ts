@@ -28,8 +28,8 @@ export default async function nextNumber({ db, me, body }: Call): Promise<NextNu
   }
   const numbering = numberingOf(column)
   if (numbering) return nextFreeNumber({ ...place, param: numbering.param ?? {} }, numbering.name, taken)
-  // a code of initials may be the same as that of a record which the user may not see. If the server left that code
-  // out, he would learn that there is such a record
+  // Codes of records that the user may not see count as free. If the server skipped such a code, he would learn that
+  // the record exists.
   const viewOf = viewsOf(limitedDb, me, { tbname, M_action: 'ChaXun', matchObj: { gid } })
   return nextFreeNumber({ ...place, param: { ...param }, viewOf }, 'EngCodeNumber', taken)
 }

@@ -65,7 +65,7 @@ test('a user who corrects or deletes a delivery from before a stock-taking reads
   expect(await stock()).toBe(100)
 })
 
-test('a user who enters an invoice that a colleague has entered already reads so', async () => {
+test('a user enters the same invoice as a colleague: the answer to his save warns him', async () => {
   const invoice = (more: Doc = {}) => office.new(about('丁', { names: '五月', dueAmount: 500, detail: [], ...more }))
   const hers = invoice({ nickname: '小满' })
   await office.save(OUT, hers)

@@ -69,7 +69,7 @@ interface Field {
   value: Sql
   /** Whether the value, or any element if it is a list, passes `test`. `inList` tests whole lists faster. */
   some(test: (value: Sql) => Sql, inList?: (list: Sql) => Sql): Sql
-  /** The same value in a form that has an index, mostly a column. */
+  /** The same value from an indexed column or expression. Missing if the field has no index. */
   text?: Sql
   number?: Sql
   isDeep?: boolean
@@ -190,7 +190,7 @@ function isText({ text, value }: Field, wanted: string[]): Sql {
   const inColumn = text && wanted.every(isKey)
   if (wanted.length === 1) return inColumn ? sql`${text} = ${wanted[0]}::text` : sql`${value} @> ${json(wanted[0])}`
   if (inColumn) return sql`${text} = any(${wanted}::text[])`
-  // `any` looks a text up among thousands at once
+  // PostgreSQL finds a text among thousands quickly by `= any`
   const isWanted = (one: Sql) => sql`${one} #>> '{}' = any(${wanted}::text[])`
   const isIn = (one: Sql) => sql`jsonb_typeof(${one}) = 'string' and ${isWanted(one)}`
   return sql`

@@ -87,7 +87,7 @@ export async function earningsOf(db: Database, gid: string, period: Period, staf
   })
 }
 
-/** `basis` keeps today's wage scheme: the person may have another one when a user corrects the days of this line. */
+/** `basis` keeps today's wage scheme: the worker's scheme may have changed when a user later corrects his days. */
 function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line
   const { salary, minSalary } = staff.wage_fid ?? {}

@@ -20,7 +20,7 @@ export const generators = {
       if (!source) return failed('没有指定转换列或值为空', codeCnName)
       const [field = ''] = Object.keys(zuvEvt.datar.matchObj ?? {})
       const request = { field, param: { codeCnName, len }, taken: tableArray }
-      // the record's code may come from an old name, so the server makes a new one
+      // empties the field, which may hold the code of an old name: the server then makes a new code
       return numberFromServer(app, fa, { ...myCol, [field]: '' }, request, '转换字母失败')
     },
   }),

@@ -37,7 +37,7 @@ function job() {
 const goods = { _id: 'g', name: '纸盒', brand: '白卡', size: '10*10', height: '300', color: '白', existCount: 5 }
 
 describe('a delivery note', () => {
-  test('a delivery note names the contact, and the goods as they are counted for him', async () => {
+  test('a delivery note names the contact, and has quantities and prices in the unit by which the customer buys', async () => {
     vi.mocked(rowsOf).mockResolvedValueOnce([
       {
         nickname: '茶铺',
@@ -96,7 +96,7 @@ describe('a delivery note', () => {
     expect(job().operator).toBe(signed)
   })
 
-  test('a delivery note keeps its shape whatever signs a value has', async () => {
+  test('a name or remark with #, € or ￡ does not break the columns of a delivery note', async () => {
     const detail = [{ productId: { ...goods, name: '3#盒', brand: '￡', color: '€' }, remark: 'a;b@c' }]
     await draftPrint({ outNumber: 'SP1', detail }, await page('production/outProduct'))
     expect(job().lines[1][0]).toBe('3＃盒£欧元')

@@ -36,7 +36,7 @@ async function fillFromLastTime(line: Doc, changedColumn: string, fa: PageData, 
   const isCurrent = () =>
     line.unit === atRequest.unit && line.conUnit === atRequest.conUnit && line.formula === atRequest.formula
   const pair = { conUnit: line.conUnit, unit: line.unit, gid: da.gid }
-  // a failed request has told the user, and the line keeps what it has
+  // if a request fails, `ask` tells the user, and the line keeps its values
   const firstRow = async (datar: Omit<Datar, 'M_action'>): Promise<Doc | undefined> =>
     ((await ask({ datar: { M_action: 'ChaXun', page: 1, ...datar }, isLoad: 'loading', list: [] }).catch(() => [])) ||
       [])[0]

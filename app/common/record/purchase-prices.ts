@@ -28,7 +28,7 @@ export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<Pric
   )
   const paid = await waitBriefly(Promise.race([lastPrices, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')
-  // the server lists the latest purchase first; a price per ton says nothing about one per sheet
+  // Each row is the last price of an article in one unit, the newest first. A price per ton is no price per sheet.
   const lastPriceOf = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
   // most users leave the purchase price that the form for goods suggests: such a price doesn't count

@@ -83,7 +83,7 @@ test('a user without a company sees the example company', async () => {
 })
 
 test.each([[['A'], false] as const, [[], true] as const])(
-  'companies at the last start: %j. Until the server answers, the user reads that he has none: %j',
+  'until the server answers, only a user who had no company at the last start reads that he has none (he had %j)',
   async (known, hasNone) => {
     phone[TOKEN_KEY] = 'anna.token'
     companies = known.map((_id) => ({ _id }))
@@ -154,7 +154,7 @@ test.each([
   ['administrator', LOOK],
   ['position', LOOK],
 ] as const)(
-  'where %s decide, a member without rights of his own may do what the server lets him',
+  'if a table has the rights "%s", a member whose position does not name it gets %j',
   async (rights, given) => {
     permission = [{ tbname: 'T_x', permission: ALL }]
     phone.activeGrInd = 'A'
@@ -193,7 +193,7 @@ test.each([
     [true, false, true],
   ],
   [
-    'a position with a single entry, for the pay, which decides for all other tables, too',
+    'a position with a single entry, for the pay: this entry decides for all tables',
     [{ tbname: 'T_salary', permission: LOOK }],
     [true, true, true],
   ],

@@ -17,7 +17,7 @@ export interface LineMaking {
   fields: (record: Doc) => Doc
   /** Makes one line for each person from what the server has stored. Without `lines` the form keeps those it has. */
   lines: (record: Doc) => Promise<FreshLines>
-  /** Fields of a line that follow from its others, also from typed ones. */
+  /** Computes fields of a line from the rest of that line, for example the amount to pay. */
   derived?: (line: Doc) => Doc
 }
 
@@ -135,7 +135,7 @@ const textsAndNumbersOf = (values: Doc): Doc =>
 
 const isTyped = (id: string, line: Doc, madeValues: Doc = {}) => id in madeValues && !isAlike(line[id], madeValues[id])
 
-/** Changes the list in place: the user may just be answering a question about one of its lines. */
+/** Changes the list in place: `removeItem` goes on with the same list when the user has answered its question. */
 function setLines(editor: Editor, lines: Doc[]) {
   const { myCol: record, fa } = editor
   if (!Array.isArray(record.detail)) record.detail = []

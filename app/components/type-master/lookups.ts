@@ -41,7 +41,7 @@ async function lookUp(form: Form, ind: number, text: string, page: number) {
   // the user has typed on: the answer to his newer text counts
   if (newestLookup.get(column) !== turn) return
   const rows = found || []
-  // without an answer the record may exist, so the user is not led to add it
+  // after a failed request the list offers to load again, and not to add the record, which may exist already
   if (column.datar) form.isLoad = found === undefined ? 'failed' : (envelope.isLoad ?? '')
   else form.isLoad = ''
   if (!column.datar) return offer(form, column, rows, column.id, true)

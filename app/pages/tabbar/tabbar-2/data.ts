@@ -18,7 +18,7 @@ import { ANY_OWNER, type Filter, type Projection } from '#model/request.ts'
 import type { Own, SearchSource } from '#model/page.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Where the user looks for new friends. The projection gives accounts and companies the fields of a friend. */
+/** A table in which the user looks for new friends. `projectObj` turns an account or a company into a friend. */
 const source = (
   name: string,
   from: string,

@@ -16,7 +16,7 @@ import type { TableData } from '#model/table.ts'
 const anyUser = { selTbname: 'uni-id-users', selisEdit: true, returnObj: true, funs: [checks.isNotEmpty()] }
 
 export default {
-  // stored complaints have the space at the end of their table's name
+  // the space at the end is right: the stored complaints are in a table with this name
   tbname: 'T_complain ',
   mainID: 'uid',
   rights: 'writerAndAdministrator',

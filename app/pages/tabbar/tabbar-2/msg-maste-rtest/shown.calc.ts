@@ -18,7 +18,7 @@ export const kinds = (): Kind[] =>
 export const isKindShown = ({ state }: Doc, ticks: Kind[]): boolean =>
   Boolean(ticks.find(({ _id }) => _id === String(Number(state) || 0))?.checked)
 
-/** The card that the user keeps about a friend, if he has written one. */
+/** The contact details that the user himself has noted about a friend, if any. */
 export const cardOf = ({ remark }: Doc): Doc | undefined =>
   Array.isArray(remark) && typeof remark[0] === 'object' ? remark[0] : undefined
 

@@ -10,7 +10,7 @@ import { isGoodsList, namesIn, newGoods, namelessWarning, unreadStockWarning, un
 
 const NAMES_PER_REQUEST = 100
 
-/** Returns the new articles: all are stored, or none. A known name in another size or colour is new, too. */
+/** Returns the new articles: all are stored, or none. A known name with a new size or colour is a new article. */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return importNothing('操作取消，获取公司信息失败')
   if (!isGoodsList(rows))
