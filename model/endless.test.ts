@@ -11,7 +11,7 @@ test.each<[string, (text: string) => unknown, unknown?]>([
   ['staff number', (jobNum) => jobNumberOf({ jobNum })],
   ['phone number', phoneOf],
   ['typed number', readNumber],
-])('a text of millions of characters is found at once to be no %s', (_, read, expected) => {
+])('the app sees within a moment that a text of millions of characters is no %s', (_, read, expected) => {
   for (const [part, end] of [
     ['0', 'x'],
     ['1', '..'],

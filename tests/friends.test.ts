@@ -35,7 +35,7 @@ test('a stranger is found by his phone number', async () => {
   await expect.poll(boss.titles).toEqual([office.clerk.user.nickname])
 })
 
-test('a friend can be blocked and unblocked, and the menu offers what fits', async () => {
+test('after a user has blocked a friend, the menu offers to unblock him, and not to block him again', async () => {
   await press(phone.card('周师傅'))
   await expect.poll(() => tools().allTextContents()).toContain('拉黑')
   await tools().getByText('拉黑', { exact: true }).tap()
@@ -105,7 +105,7 @@ test('a user who opens the search before the list has loaded finds an organisati
   await phone.card('体验集团').waitFor()
 })
 
-test('a search by number shows the results of the last search, also when an earlier answer arrives later', async () => {
+test('a search by number ignores a late answer to an earlier search', async () => {
   await office.clerk.store('T_friend', {
     nickname_fid: 'old',
     nickname: '老客户',

@@ -43,7 +43,7 @@ test('a user with only a keyboard enters a delivery', async () => {
   await enter(button('去添加'))
   await isAt('outProduct/Edit')
 
-  // an empty field is marked for screen readers, too
+  // the customer is missing: screen readers learn that this field is wrong
   await enter(button('保存').last())
   const customer = shown().getByRole('textbox', { name: '客户' })
   await expect.poll(() => customer.getAttribute('aria-invalid')).toBe('true')
@@ -80,7 +80,7 @@ test('a user with only a keyboard enters a delivery', async () => {
   await isAt('outProduct/Edit')
 })
 
-test('wheels, choices, suggestions and questions obey the arrow keys, close by Escape, and return the focus', async () => {
+test('a user with only a keyboard chooses by arrow keys, closes pickers and questions by Escape, and is back where he was', async () => {
   const { page, open, shown, button, field, route } = office.mine
   await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
   const sheet = page.locator('.van-popup:visible')

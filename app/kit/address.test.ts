@@ -15,7 +15,7 @@ test.each([
   expect(parseAddress(url)).toEqual({ route: LIST, options })
 })
 
-test('options keep their order and their signs on the way through an address', () => {
+test('options that are written into an address are read from it unchanged, and in the same order', () => {
   const address = { route: LIST, options: { back: '1', SelId: 'a=b&c', str: '第1组 #2' } }
   const read = parseAddress(`http://office.example/#${writeAddress(address)}`)
   expect(read).toEqual(address)

@@ -5,5 +5,5 @@ const server = (serverTag?.content ?? '').replace(/\/+$/, '')
 /** The packed app must ask the server for its settings; a web app has them in its page. */
 export const isPacked = server !== ''
 
-/** Records store only the path of a file, which every app can use with its own address of the server. */
+/** The packed app puts the server's address before each path, such as that of a file. A web app needs only the path. */
 export const onServer = (path: string) => (/^\/(?!\/)/.test(path) ? server + path : path)

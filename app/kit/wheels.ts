@@ -1,6 +1,6 @@
 /**
- * By themselves, the wheels of pickers turn only under a finger. This file lets the user also turn them by mouse, and
- * type a date.
+ * The wheels of pickers come from Vant, and turn only under a finger. With this file the user can also turn them by
+ * mouse, and type a date.
  */
 import { toast } from './dialogs.ts'
 import { focusOn } from './popups.ts'
@@ -9,7 +9,7 @@ const ITEM = '.van-picker-column__item'
 const wheelOf = (target: EventTarget | null) => (target as Element).closest<HTMLElement>('.van-picker-column')
 
 export function turnWheelsByMouse() {
-  // a listener for the whole window would slow down all scrolling
+  // only the wheels of pickers listen for the mouse wheel: if the whole window did, all scrolling would be slower
   addEventListener('mouseover', ({ target }) =>
     wheelOf(target)?.addEventListener('wheel', turnByMouse, { passive: false }),
   )
@@ -65,8 +65,8 @@ function dragWheel(event: PointerEvent) {
 let lastTyped = { wheel: undefined as Element | undefined, digits: '' }
 
 /**
- * The user types 2026-6-5 8:30 or 202606050830. After a dash, for example, and after the last digit of a year, he goes
- * on with the next wheel.
+ * The user types 2026-6-5 8:30 or 202606050830. The next wheel gets the focus after a sign such as a dash, and as soon
+ * as a number has all its digits.
  */
 export function typeOn(target: Element, key: string): boolean {
   const wheel = wheelOf(target)

@@ -55,7 +55,7 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
         const tappedAt = now()
         void editor.valueCheck(0, Infinity)
         if (!(await editor.UpdateAll('', letter))) return
-        // the form says first that it has stored the letter
+        // first the user reads that his letter is stored, and a moment later the thanks
         this.$life.later(Math.max(tappedAt + SECOND - now(), 0), () => {
           toast(thanks)
           this.$life.later(2 * SECOND, () => void this.$page.leave())

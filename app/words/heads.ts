@@ -12,7 +12,7 @@ export const emptyRecord = (columns: Column[]): Record<string, ''> =>
 export const everyField = (columns: Column[]): Record<string, 1> =>
   Object.fromEntries(columns.map((column) => [column.id, 1]))
 
-/** With `Colr`, sheets load only the fields of the columns, not whole records. Pages replace `headArr` and `Col`. */
+/** With `Colr`, sheets load only the fields of the columns, and not whole records. */
 export const headsAndFields = (columns: Column[]) => ({
   headArr: heads(columns),
   Col: emptyRecord(columns),

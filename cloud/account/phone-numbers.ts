@@ -1,4 +1,4 @@
-/** A user sees the whole phone numbers of people who follow him, and a part of all others. */
+/** Users see the whole phone numbers of people who follow them. The server hides some digits of all other numbers. */
 import { isMaskedNumber } from '#model/phone.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'

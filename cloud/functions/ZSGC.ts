@@ -30,7 +30,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   }
   refuseSignedOut(me, datar)
   refuseConditionsOnOtherTables(datar)
-  // a phone that has lost the answer to a save asks for it again: `stored` is the id of the saved record
+  // A phone that got no answer to its save asks for the answer later. Then `stored` is the id of the saved record.
   const write = (countBytes?: Database['countBytes']) =>
     saveOrAnswer(call, WRITES[datar.M_action]!, datar.tbname, (tx, stored) =>
       stored
@@ -38,8 +38,8 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         : writeAs({ db: withTimeLimit(countBytes ? withByteCount(tx, countBytes) : tx), me, datar, address, settings }),
     )
   const isDeletion = datar.M_action === 'ShanChu' && me.uid
-  // after many failed deletions a user has to wait. Only those that have written much count, but for a user who has
-  // written too much today all of them do
+  // After many failed deletions a user has to wait. Those that have written little don't count, unless he has already
+  // written too much today.
   const leastBytes = isDeletion && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
   const data = await (isDeletion && (!leastBytes || voucherOf(datar.tbname))
     ? countingFailures(db, me.uid, leastBytes, write)
@@ -48,7 +48,10 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
   return success(Object.keys(data).length ? data : undefined)
 }
 
-/** Failed deletions fill the disk for hours: after twenty that have written `leastBytes` or more, the user has to wait. */
+/**
+ * What a failed deletion has written takes up disk space for hours. So a user has to wait after twenty failed deletions
+ * that have each written `leastBytes` or more.
+ */
 async function countingFailures<T>(
   db: Database,
   uid: string,

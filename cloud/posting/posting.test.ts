@@ -87,7 +87,7 @@ describe('a voucher', () => {
     expect([await count(world.db, 'T_outDetail', {}), await count(world.db, IN, {})]).toEqual([0, 0])
   })
 
-  test('a voucher puts its goods at the top of the lists from which users pick goods, below new ones', async () => {
+  test('a voucher moves its goods up in the lists from which users pick goods: only new goods stand above them', async () => {
     const [first, second, unsold] = [await goods(9), await goods(9), await goods(9)]
     for (const [minutes, paper] of [second, first].entries()) {
       turnClock(Date.UTC(2025, 0, 15, 8, minutes))
@@ -114,7 +114,7 @@ describe('a voucher', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('a voucher moves no stock by lines behind one without goods, until the user chooses goods there', async () => {
+  test('a voucher moves stock only by the lines above the first one without goods, until the user chooses goods on that line', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
     const { id, messages } = await office.save(IN, form)
@@ -159,7 +159,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('a voucher gives the old goods back, but takes none of the new ones when the line stands behind one without goods', async () => {
+  test('a voucher whose line gets other goods gives the old ones back, but takes no new ones if a line above has no goods', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -173,7 +173,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('a voucher is refused when it takes more than there is of goods whose stock is counted', async () => {
+  test('a voucher is refused when it takes more goods than there are, if their stock is counted', async () => {
     const paper = await goods(3, { isStatistics: '1' })
     await office.save(OUT, office.new(voucher(line(paper, 3))))
     await expect(office.save(OUT, office.new(voucher(line(paper, 1))))).rejects.toThrow('存量不足')
@@ -191,7 +191,7 @@ describe('a voucher', () => {
     ])
   })
 
-  test('a voucher moves no stock that is written in words, nor that of deleted goods or of another company’s', async () => {
+  test('a voucher changes no stock that is written in words and no stock of another company, and says which goods were deleted', async () => {
     const [words, foreign, paper] = [await goods('很多'), await goods(5, { gid: 'other' }), await goods()]
     const form = office.new(voucher(line(words, 1), line(foreign, 1), line({ _id: 'gone' }, 1), line(paper, 4)))
     const { messages } = await office.save(IN, form)
@@ -211,7 +211,7 @@ describe('a voucher', () => {
       '操作被取消，第1项内容不完整',
     ],
     [
-      'counts more than a number holds',
+      'has too large a quantity',
       async () => voucher(line(await goods(), '1e99')),
       '操作被取消，第1项数值超限，最大值:不能超过1千万亿',
     ],
@@ -253,7 +253,7 @@ describe('a user', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('a user who may not look at goods keeps those on a voucher', async () => {
+  test('a user who may not look at goods changes a voucher, and its lines keep their goods', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const form = await reopen(IN, id)
@@ -326,7 +326,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.save(IN, form)).messages).toEqual([])
   })
 
-  test('a save whose answer got lost tells which lines were not posted, also of a voucher that was stored before', async () => {
+  test('a save whose answer got lost still tells which lines were not posted, even if it changed an older voucher', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 19.6)))
     await office.save(IN, form)
@@ -457,7 +457,8 @@ describe('a form that is out of date', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // lines behind the first one without a delivery settle nothing: another receipt may settle their deliveries
+    // A receipt settles nothing by the lines that stand below one without a delivery. Another receipt may settle the
+    // deliveries on these lines.
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())
@@ -482,7 +483,7 @@ describe('a form that is out of date', () => {
   })
 })
 
-test('a delivery whose customer and goods a colleague has just deleted keeps their names, and its user reads so', async () => {
+test('a delivery keeps the names of a customer and goods that a colleague has just deleted, and the user reads of the deletion', async () => {
   const { gid } = office
   const paper = { ...(await goods(5)), brand: '双胶', size: '787*1092' }
   const contentObj = { gid, nickname: '昙花纸行' }
@@ -535,7 +536,7 @@ describe('a receipt', () => {
     ['settles a debt for less than is owed', 100, 100, { amount: 90 }, undefined],
     ['is refused when the debt has changed since its form was opened', 130, 100, {}, '第1项的金额已改为130'],
     ['is refused when its form does not say how much the debt was', 100, undefined, {}, '第1项的金额已改为100'],
-    ['is refused when it settles a debt for nothing', 100, 100, { amount: 0 }, '第1项内容不完整'],
+    ['is refused when its amount for a debt is 0', 100, 100, { amount: 0 }, '第1项内容不完整'],
   ])('a receipt %s', async (_, owed, seen, more, refusal) => {
     const id = await storeDebt(owed)
     const saved = office.save('T_inMoney', office.new(settles(id, seen, more)))
@@ -630,7 +631,7 @@ describe('writes without the form of a voucher', () => {
     expect(withNextNumber).not.toHaveProperty('form_numbers')
   })
 
-  test('a program that deletes a voucher without its form also takes back its stock, and can’t delete its lines alone', async () => {
+  test('a request that deletes a voucher also moves the stock back, and no request can delete only its lines', async () => {
     const paper = await goods()
     const { id } = await office.save(IN, office.new(voucher(line(paper, 4))))
     const openForm = await reopen(IN, id)
@@ -683,12 +684,12 @@ describe('writes without the form of a voucher', () => {
       expect(await sums(await sell())).toEqual([17, 17]))
 
     test.each([
-      ['another price', 'XiuGai', { productId: named }, { unitPrice: 3 }, 22],
-      ['another amount', 'XiuGai', { productId: named }, { amount: 40 }, 47],
-      ['a line more', 'TianJia', {}, { name: '包装', amount: 3 }, 20],
-      ['a line less', 'ShanChu', { name: '运费' }, undefined, 10],
+      ['another price on a line', 'XiuGai', { productId: named }, { unitPrice: 3 }, 22],
+      ['another amount on a line', 'XiuGai', { productId: named }, { amount: 40 }, 47],
+      ['an added line', 'TianJia', {}, { name: '包装', amount: 3 }, 20],
+      ['a deleted line', 'ShanChu', { name: '运费' }, undefined, 10],
     ] as const)(
-      'the sum of a voucher follows %s on its lines, and a settled voucher refuses that',
+      '%s changes the sum of a voucher, and is refused if the voucher is settled',
       async (_, action, which, content, total) => {
         const [openVoucher, settledVoucher] = [await sell(), await sell()]
         await office.save(
@@ -707,7 +708,7 @@ describe('writes without the form of a voucher', () => {
       },
     )
 
-    test('several vouchers that get a discount at once have their new sums', async () => {
+    test('a request that gives several vouchers a discount lowers what is due on each of them', async () => {
       const ids = [await sell(), await sell()]
       await boss.ask(OUT, 'XiuGai', { matchObj: { _id: { $in: ids }, gid: office.gid }, contentObj: { discount: 2 } })
       expect(await Promise.all(ids.map(sums))).toEqual([
@@ -726,13 +727,13 @@ describe('writes without the form of a voucher', () => {
     })
   })
 
-  test('a user deletes no goods that a colleague sells at the same moment', async () => {
+  test('a user deletes no goods that a colleague enters on a voucher at the same moment', async () => {
     const turns = Array.from({ length: 10 }, async () => {
       const paper = await goods()
       const saving = office.save(IN, office.new(voucher(line(paper, 4))))
       const removing = boss.ask('T_Product', 'ShanChu', { matchObj: { _id: paper._id, used: { $ne: 1 } } })
       const [{ messages }] = await Promise.all([saving, removing.catch(() => {})])
-      // if the goods were deleted first, the user who has saved the voucher reads so
+      // if the goods were deleted before the voucher was saved, the user who saves it reads that they are gone
       expect(await count(world.db, 'T_Product', { _id: paper._id })).toBe(messages.join().includes('已被删除') ? 0 : 1)
     })
     await Promise.all(turns)

@@ -11,7 +11,10 @@ import { moveStock } from './stock.ts'
 import { lockLines } from './sums.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
-/** Before several vouchers are deleted, locks them, their lines, and what these name, in the order of `saveVoucher`. */
+/**
+ * Called before several vouchers are deleted. Locks first the vouchers, then their lines, then the goods or debts on
+ * these lines. `saveVoucher` has the same order: otherwise a save and a deletion could wait for each other.
+ */
 export async function lockVouchers(tx: Database, { tbname, lineTable, itemTable }: Voucher, vouchers: Doc[]) {
   const ids = vouchers.map(({ _id }) => _id)
   await lockRows(tx, tbname, ids)

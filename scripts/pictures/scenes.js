@@ -53,7 +53,10 @@ function wallpaper(width, height) {
   return svg(width, height, `<rect width="${width}" height="${height}" fill="#f1f4ec"/>${marks.join('')}`)
 }
 
-/** Behind a shared link: dark enough for white writing, with room below the middle for the user's own picture. */
+/**
+ * The background of the poster by which a user shares records. It is dark enough for white text, and has room below the
+ * middle for the user's own picture.
+ */
 const poster = svg(
   720,
   1200,

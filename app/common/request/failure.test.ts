@@ -3,7 +3,7 @@ import { CloudError } from '#app/kit/cloud.ts'
 import { failureOf, MAYBE_STORED } from './failure.ts'
 
 test.each([
-  ['a table by the name that people know', 500, '', '商品出库 加载失败！\n很忙'],
+  ['the title of the table, and not its name T_outProduct', 500, '', '商品出库 加载失败！\n很忙'],
   ['the reason in the words of the server that refuses', 409, MAYBE_STORED, '很忙'],
   ['only the reason if the server refuses a save', 403, MAYBE_STORED, '很忙'],
   ['that his save may be stored, if the network fails', 0, MAYBE_STORED, `很忙\n${MAYBE_STORED}`],

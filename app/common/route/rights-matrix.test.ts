@@ -22,7 +22,7 @@ test.each(['用户', '集团', '朋友', '版本', '颜色', '出库明细', '�
   },
 )
 
-test('each row shows the rights that the position has in its table, and the page can leave rows out', () => {
+test('only rows for which the position has a right are ticked, and the page can hide rows', () => {
   const rows = matrixRows(routes, [rightToMenus], ['商品名称'])
   expect(rows.filter((row) => row.check).map((row) => row.cnName)).toEqual(['财务', '人事', '生产'])
   expect(rows.some((row) => row.cnName === '商品名称')).toBe(false)

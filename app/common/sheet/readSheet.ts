@@ -27,7 +27,7 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   const beginning = await file.slice(0, 100).text().catch(unreadable)
   if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), unreadSheets: [] }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
-  // if a later sheet can't be read, the first one may still be
+  // if a later sheet is damaged, the first one is read alone
   const sheets = await reader
     .default(file)
     .catch(async () => [{ sheet: '', data: await reader.readSheet(file) }])
@@ -42,7 +42,10 @@ function refuse(reason: string): never {
 
 const unreadable = () => refuse('无法读取，请选择 xlsx 格式的文件')
 
-/** The headings are the first row that names several fields. Rows above stay, but empty: messages give row numbers. */
+/**
+ * The headings are the first row that names several fields. Each row above them gives an empty record. So the place of
+ * a record still tells the number of its row in the file, for messages to the user.
+ */
 export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles): Doc[] {
   const heads = data.slice(0, ROWS_SEARCHED_FOR_HEADINGS).map((row) => fieldsIn(row, titles))
   const headRow = Math.max(

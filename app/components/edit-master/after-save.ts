@@ -19,7 +19,7 @@ export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   return isOnlyDefault
 }
 
-/** Tells the user if a delivery has no goods or a line no quantity: he may have forgotten them. */
+/** Tells the user that his record is saved. Also tells him if a delivery has no goods, or if a line has no quantity. */
 export function tellSaved({ detail, quote }: PageData, { detail: lines }: Doc) {
   toast('操作已完成！')
   const takesGoods = detail?.symbols && quote?.cardNumBoxshow

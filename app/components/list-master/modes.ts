@@ -158,7 +158,7 @@ const modes: Record<string, Mode> = {
   id: { load: ownRows }, // from a menu or a tile
   editId: { load: ownRows }, // goods for the lines of a form, with quantities
   SelId: { load: ownRows, tap: pick }, // a record for a field of a form
-  // the user's own requests
+  // only what the user has entered himself, such as his applications for leave
   guId: { load: ({ fa }) => query(fa.tbname, { uid: da.uid, ...ofActiveCompany() }), addOption: 'guId' },
   // the letters and applications of all users, which only the administrator reads
   fkId: { load: ({ fa }) => (isAdministrator() ? query(fa.tbname, { uid: ANY_OWNER }) : undefined) },
@@ -183,7 +183,7 @@ const modes: Record<string, Mode> = {
   },
   waitId: { ...unpaidWork, tap: tickToBook },
   WaitNoId: { ...unpaidWork, tap: openRecordOfLine }, // from the tile 待审核
-  // the user picks open records of one partner for a form, or open lines of all partners
+  // for the lines of a receipt or payment, the user picks unpaid records of its partner
   SeMainId: {
     load: (_, supplier_fid) =>
       query(da.mainTable.tbname, { ...OPEN, ...notPickedYet(), supplier_fid, ...ofActiveCompany() }),
@@ -191,6 +191,7 @@ const modes: Record<string, Mode> = {
     insteadOfAddButton: '请选择',
     forbidsDeleting: true,
   },
+  // for the lines of other forms the user picks, for example, delivered goods (piece work) or staff (a pay run)
   SeDetailId: {
     load: ({ fa }) => linesWithGoods(fa, { ...OPEN, ...notPickedYet(), ...ofActiveCompany() }),
     due: 'quantity',

@@ -45,7 +45,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
 
   for (const [x, column] of columns.entries()) {
     if (x < x1 || x > x2 || x === codeColumn.x) continue
-    // a column for numbers refuses other texts, also without a check of its own
+    // in a column for numbers, a text that is no number is refused, even if the column names no check
     if (takesNumber(column) && !isBlank(row[x]) && !isNumeric(row[x])) failures += ` ${x}.${column.title} 请输入数字；`
     const designerChecks = column.valueCheck ?? []
     // if a column has a formula, the check ends here, and the row passes

@@ -95,14 +95,17 @@ export class Grid {
     return this.options.data.indexOf(row)
   }
 
-  /** The lines in which these rows stand. If a search hides them all, `last` is smaller than `first`. */
+  /**
+   * During a search the sheet shows only the found rows. Returns the places of the rows `y1` to `y2` among the shown
+   * ones. If none of them is shown, `last` is smaller than `first`.
+   */
   private linesOf(y1: number, y2: number): [first: number, last: number] {
     if (!this.foundPlaces) return [y1, y2]
     const first = this.foundPlaces.findIndex((y) => y >= y1)
     return [first < 0 ? Infinity : first, this.foundPlaces.findLastIndex((y) => y <= y2)]
   }
 
-  /** The row that the user sees this number of lines further down, if there is one. */
+  /** Returns the row that stands `lines` lines below the row `y`. Rows that a search hides do not count. */
   rowFrom(y: number, lines: number): number | undefined {
     if (this.foundPlaces) return this.foundPlaces[this.foundPlaces.indexOf(y) + lines]
     return y + lines in this.options.data ? y + lines : undefined

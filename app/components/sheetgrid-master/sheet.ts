@@ -1,4 +1,4 @@
-/** The data of the spreadsheet component (sheetgrid-master.vue), and how its files read and write cells. */
+/** The data of the spreadsheet component (sheetgrid-master.vue), and functions that read and write its cells. */
 import { markRaw } from 'vue'
 import { now } from '#model/clock.ts'
 import { heads } from '#app/words/heads.ts'
@@ -54,7 +54,7 @@ export const emptySheet = () => ({
   searchResult: undefined as RecordIds | undefined,
   /** How far the sheet is in loading records that it lacks, for example for a file or a copied column. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
-  excelin: false, // after an import, which no page offers yet: no further rows are loaded
+  excelin: false, // true after an import, so that no further rows are loaded. No page offers imports yet.
   storage: false, // true only in the copy that the phone stores when the page closes
   StoCount: 0, // how many rows that copy has
   tbData: [] as Doc[],
@@ -76,14 +76,17 @@ export const emptySheet = () => ({
   typing: undefined as Typing | undefined,
   newRow: undefined as Cells | undefined,
   mode: 'selects' as Mode,
-  /** The user has a mouse or a keyboard: no screen keyboard opens with each cell. */
+  /**
+   * True while the user works with a mouse or a keyboard. Then the field of a selected cell gets the focus, so that he
+   * can type. After a touch it doesn't, since the focus would open the screen keyboard.
+   */
   hasKeys: false,
   history: emptyHistory(),
   /** While cells are pasted, `calculateData` waits for the last one. */
   isPasting: false,
   /** Checks, look-ups of names and pasted cells: saving waits for them. */
   unfinished: markRaw(Promise.resolve()) as Promise<unknown>,
-  /** The rows under a paste could not be loaded, so nothing was pasted. */
+  /** The records that a paste would overwrite could not be loaded, so nothing was pasted. */
   hasPasteFailed: false,
 
   saveDate: now(),

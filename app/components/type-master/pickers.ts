@@ -58,7 +58,10 @@ async function pickRecord(form: Form, ind: number, accountsTaken: string[]) {
   form.reportNow(1, 'valueCheck', form.myCol, '')
 }
 
-/** Finds the accounts that the company has picked already, for example for its staff: the list leaves them out. */
+/**
+ * Returns the accounts that the user can't pick because a record of the form's table has them already. For example,
+ * an account belongs to only one member of staff.
+ */
 async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
   const { selTbname, id } = columnAt(form, ind)
   if (!placeOf(selTbname ?? '')?.data.pickedOnce) return []

@@ -7,7 +7,7 @@ export interface ReportTile {
   title: string
   bgColor: string
   tbname?: string
-  noCol?: string // only records that are still open count
+  noCol?: string // if set, the tile shows only what is still unpaid
   url?: string
 }
 

@@ -8,7 +8,7 @@ import { bindAccount, defaultProfile, fillSamples, fillPersonSamples } from './p
 
 const typingEvent = (record: object, column = 0): [number, string, any] => [column, 'calculate', record]
 
-test('a new contact gets samples, which change with its name, but overwrite nothing that the user has typed', () => {
+test('the form of a new contact shows sample values that follow its name, and keeps what the user has typed', () => {
   const fa = pageData(contacts)
   const record: any = { nickname: '东方', username: '', liaisons: '' }
   fillSamples(typingEvent(record), fa, sampleFields)
@@ -41,7 +41,7 @@ test.each([
   expect(record).not.toHaveProperty('username')
 })
 
-test('a new worker gets samples, too, but those that the user leaves untouched are not stored', () => {
+test('the form of a new worker shows sample values, and does not store those that the user leaves untouched', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方', payAccount: '', resume: [] }
   const type = (name: string) => fillPersonSamples(typingEvent(Object.assign(record, { name })), fa)
@@ -84,8 +84,8 @@ describe('when the user picks an account for a member of staff', () => {
       [{ nickname: '小周', sex: '1', telphone: '13800000003', address: '一街' }, account],
       { ...newForm(), ...accountValues, address: '' },
     ],
-    ['the form takes over nothing that every new account begins with', newForm(), [defaultProfile], newForm()],
-    ['the form takes over no masked phone number', newForm(), [{ telphone: '138****0002' }], newForm()],
+    ['the form does not copy the default values of a new account', newForm(), [defaultProfile], newForm()],
+    ['the form does not copy a masked phone number', newForm(), [{ telphone: '138****0002' }], newForm()],
   ])('%s', (_, before, picked, after) => {
     const [fa, record] = [pageData(staff), { ...before }]
     for (const one of picked) bindAccount([0, 'selectData', record, one], fa)

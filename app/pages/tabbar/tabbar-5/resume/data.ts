@@ -7,7 +7,7 @@ export default {
   mainID: 'uid',
   rights: 'writerAndAdministrator',
   closedToTrial: true,
-  // a visitor with a link sees neither papers nor accounts; the files are photos of these papers
+  // a visitor with a link sees no identity papers, no photos of them (`files`), and no bank accounts
   hiddenFromVisitors: ['selfCertify', 'payAccount', 'files'],
   upfileTitle: '上传证件照片/文件等',
   tb_options: {
