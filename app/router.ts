@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 
 type Load = () => Promise<Component>
 
-/** All pages, without the descriptions, tests and parts beside them. One popup has the address of a page, too. */
+/** All pages, without the descriptions, tests and parts beside them. One popup can also be opened as a page. */
 const files = import.meta.glob<Component>(
   [
     '/app/pages/**/*.{ts,vue}',

@@ -4,7 +4,7 @@ import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'
 import { insert, name, remove, sql, type Database } from '#cloud/store/index.ts'
 
-/** A friend's record brings this many newest messages of the chat, or fewer if they are longer than `LONGEST`. */
+/** A friend's record brings this many newest messages, or fewer if together they are longer than `LONGEST`. */
 const NEWEST = 10
 const LONGEST = 20_000
 
@@ -13,8 +13,8 @@ export const endlessFields = (tbname: string): [field: string, items: string][] 
   Object.entries(placeOf(tbname)?.data.endless ?? {})
 
 /**
- * Puts the newest items into each record, but only items of this user: with `projectObj` a request can bring the id of
- * another user's record into `_id`.
+ * Puts the newest items into each record, but only items of this user. The `_id` of a record proves nothing: by
+ * `projectObj: { _id: '$remark' }` a user can put the id of another user's record there.
  */
 export async function withNewestItems(db: Database, uid: string, tbname: string, answer: ZsgcData): Promise<ZsgcData> {
   for (const [field, items] of endlessFields(tbname)) {

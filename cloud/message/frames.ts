@@ -1,4 +1,4 @@
-/** The short texts on the socket: a device asks whether it is still connected, or has another device print. */
+/** The short texts on the socket: a device asks whether it is still connected, or sends another device a print job. */
 import { PING, readFrame, MESSAGE_ARRIVED, writeNotice } from '#model/socket.ts'
 import { mayPrint } from '#cloud/access/rules/orders.ts'
 import type { Callers } from '#cloud/account/callers.ts'

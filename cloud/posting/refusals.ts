@@ -63,7 +63,10 @@ export function refuseTaken(voucher: Voucher, lines: Line[], linesAfter: Doc[], 
   }
 }
 
-/** One partner's money can't settle another's debts. Lines that did so before stay, while the partner is the same. */
+/**
+ * One partner's money can't settle another's debts. A stored line passes without this check if the user has changed
+ * neither its debt nor the partner.
+ */
 export function refuseOtherPartners(
   { partnerField: field }: Voucher,
   lines: Line[],

@@ -20,7 +20,7 @@ export interface Database {
   query<Row = Record<string, any>>(statement: Sql): Promise<Row[]>
   /** Stores all that `work` writes, or nothing. Inside another transaction, `work` belongs to that one. */
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
-  /** Sends news to all server processes on this database, of less than 8,000 bytes. */
+  /** Sends a text of less than 8,000 bytes to all server processes on this database. */
   notify(channel: string, payload: string): Promise<void>
   /** Returns a function that stops listening. `missed` is called after a lost connection: news may be lost, too. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
@@ -32,12 +32,15 @@ export interface Database {
   readonly countBytes?: (bytes: number) => void
 }
 
-/** The records that a user may see or change. He can't search or sort by hidden fields: he could guess them. */
+/**
+ * The records that a user may see or change. He can't search or sort by hidden fields, since the result would tell him
+ * their values.
+ */
 export interface View {
   rows: Filter | false
   /**
-   * Whether he sees a field. By default he sees all. For a path such as `detail.amount` it gets only `detail`. It can't
-   * hide `_id`, but `hiddenFields` can.
+   * Tells whether the user sees a field. Without this function he sees all. For `detail.amount` it is called with
+   * `detail`. Only `hiddenFields` can hide `_id`.
    */
   shows?: (field: string) => boolean
   hiddenFields?: HiddenFields[]

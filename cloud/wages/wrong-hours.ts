@@ -7,7 +7,7 @@ const RARE_DAYS = 2
 
 /** When a shift gets other hours, its earlier days look wrong: an attendance sheet judges them by the new hours. */
 export function wrongHours(lines: { line: Doc; shiftsOfPosition: Doc[] }[]): string[] {
-  /** For each shift and day of the month: how many people came late, left early or at other hours, minus the rest. */
+  /** For each shift and day of the month: how many people did not keep the hours, minus how many did. */
   const misfits = new Map<string, number[]>()
   for (const { line, shiftsOfPosition } of lines) {
     const shifts = shiftsOfPosition.length

@@ -1,4 +1,4 @@
-/** A user who changes an amount that a colleague has changed since the form was opened is asked first. */
+/** The server asks a user before he overwrites an amount that a colleague has changed since the form was opened. */
 import { allColumns } from '#app/tables.ts'
 import { plain, toNumber } from '#model/amount.ts'
 import { SEEN_FIELDS, type Filter } from '#model/request.ts'

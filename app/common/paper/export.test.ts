@@ -87,7 +87,7 @@ test('a record has a row for each of its lines, with what the line refers to', a
   expect(titles).not.toContain('明细')
 })
 
-test('a file of attendance or pay names the workers without their birthdays and addresses, and one of pay also has their accounts', async () => {
+test('exported attendance sheets and pay runs leave out birthdays and addresses; only pay runs have the workers’ payment accounts', async () => {
   const titlesOf = async (directory: string) =>
     (await setExcelOut([{ _id: '1' }], await page(directory)))[0] as string[]
   Object.assign(da, { uid: 'boss', groupInfo: { uid: 'boss' } })

@@ -7,7 +7,7 @@ import { loadReferred } from './referred.ts'
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{ _id: 'leave-1' }]) }))
 vi.mock('#app/common/page/page.ts', () => ({ pageDataOf: () => ({ mainID: 'gid' }) }))
 
-test('a page looks for named records in its own company, also after the user has gone to another one', async () => {
+test('a page that was opened in one company loads records of that company, also after the user has changed to another company', async () => {
   da.gid = 'next'
   const columns = [{ id: 'productId', title: '', type: 'cardObj', cardTbnameIn: 'tbname' }]
   const fa = { gid: 'first', tb_options: { columns } } as unknown as PageData

@@ -65,7 +65,7 @@ test('two taps save once', async () => {
 
 const lost = new CloudError('连接失败', 0)
 
-test('a phone that got no answer to a save asks for it, and then knows the new number and ids', async () => {
+test('when the answer to a save is lost, the phone asks the server what was stored, and the form gets the new number and ids', async () => {
   const record = delivery()
   vi.mocked(call)
     .mockRejectedValueOnce(lost)
@@ -85,7 +85,7 @@ test('the user reads that a lost save is not stored, and saves again', async () 
   expect(sent(2).saveKey).not.toBe(sent(0).saveKey)
 })
 
-// 403: the user may no longer ask, which does not tell what became of his save
+// 403: the user has lost his right to these records. His save may have been stored before that.
 test.each([0, 403])(
   'without an answer (%i) the record may be stored; the next tap sends the same save again',
   async (status) => {

@@ -8,7 +8,7 @@ vi.mock('./startup.ts', () => ({ getNeedInfo }))
 vi.mock('#app/kit/pages.ts', () => ({}))
 vi.mock('#app/common/request/request.ts', () => ({}))
 
-test('a user who leaves a shared page without a network has his company as soon as there is one', async () => {
+test('if the network is down when a user closes a shared page, the app loads his company as soon as the network is back', async () => {
   vi.useFakeTimers()
   const serverIsBack = async () => new Response()
   vi.stubGlobal('fetch', serverIsBack)

@@ -68,7 +68,7 @@ export const lineOperations: Operations = {
     // the form may have removed the line itself while the user read the question
     if (at < 0) return
     all.splice(at, 1)
-    // the server deletes only lines that are named here, and keeps others that are missing
+    // the form may have loaded only some of the lines, so the server deletes only those that this list names
     if (line._id) form.myCol[REMOVED_KEY] = [...(form.myCol[REMOVED_KEY] ?? []), line._id]
     form.fa.page = Math.min(form.fa.page, pagesOf(all))
     form.reportNow(-1, 'calculate', form.myCol, '')

@@ -1,7 +1,10 @@
 import { bookkeeping, col, labelledSlot, rows, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** The lines of a wage scheme: commissions and allowances. The pay run itself adds only the one named 业务抽成. */
+/**
+ * The lines of a wage scheme: commissions and allowances. A pay run calculates only the line named 业务抽成. The user
+ * types the amounts of all other lines into the pay run.
+ */
 export default {
   tbname: 'T_wageDetail',
   tb_options: {
