@@ -10,7 +10,7 @@ export interface Reference {
   column: Column
   field: string
   target: string
-  /** Finds the records that refer to `target`: in some columns each record says which table it refers to. */
+  /** If the column can refer to several tables, this finds the records that refer to `target`. Otherwise it is empty. */
   among: Filter
   preventsDeletion: boolean
 }

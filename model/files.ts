@@ -8,7 +8,7 @@ export const MB = 1024 * 1024
 /** Phones send files to this address. The addresses of stored files begin with it. */
 export const FILES = '/files/'
 
-/** Whether a file comes from this server or the app: the owner of another server would learn who looks at it. */
+/** False for a file on a foreign server, whose owner would learn who looks at the file. */
 export const isOwnAddress = (path: string) => /^(?!\/\/)[^:\\\s\p{Cc}]*$/u.test(path.trim())
 
 /** The rule by which browsers load pictures and sounds only from the app's own server, and from those in `also`. */

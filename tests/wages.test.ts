@@ -95,7 +95,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   // the clerk has never clocked in, and is paid for the whole month: the sum below includes his pay
   await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
-  // the 3 days of the attendance sheet stand for the whole month; other numbers are paid at 100 a day
+  // 3 days, as on the attendance sheet, are paid as the whole month; any other number of days is paid at 100 a day
   for (const [days, pay] of [
     ['6', '850.5'],
     ['3', '3250.5'],
@@ -173,7 +173,7 @@ test('a user who settles a month for the second time is told of the first', asyn
   await expect.poll(route).not.toContain('salary')
 })
 
-test('a clerk with the right to pay runs, but not to the staff, reads whose pay it is; without the right he finds no way there', async () => {
+test('a clerk who may see pay runs, but no staff records, reads the names on a pay run; if he may not see pay runs, no menu shows them', async () => {
   const { first, change } = office.boss
   const { position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
   const allow = (levels: Record<string, string>) => change('T_position', position_fid, { permission: rights(levels) })

@@ -7,8 +7,8 @@ function answer(result: unknown, event = 'onsuccess') {
   return request
 }
 
-/** The texts in the browser's database. If its connection is lost, the app must close it before it can store more. */
 const databaseTexts = new Map<string, string>()
+/** While this is true, the database stores nothing. The app has to close the lost connection and open a new one. */
 let isConnectionLost = false
 const store = {
   getAllKeys: () => answer(['me_friendList']),
@@ -48,9 +48,9 @@ test('a long form is kept also when the phone has closed the database while the 
 })
 
 test.each([
-  ['a long form that another tab stores in place of a short one', 'x'.repeat(60_000)],
-  ['a form that another tab stores while the browser’s small storage is full', 'changed'],
-])('%s is here, too, until that tab removes it', async (_, newForm) => {
+  ['a long form that another tab has stored in place of a short one', 'x'.repeat(60_000)],
+  ['a form that another tab has stored while the browser’s small storage was full', 'changed'],
+])('a tab can read %s, until the other tab deletes the form', async (_, newForm) => {
   const hear = hearOfChange
   hear({ key: 'app:form', newValue: '"short"' })
   vi.resetModules()

@@ -15,7 +15,7 @@ interface Limit {
 /** Tries count for a day. A date more than a day ahead comes from a clock that was wrong: those tries don't count. */
 const isOfToday = ({ since = 0 }: Doc) => Math.abs(now() - since) < DAY
 
-/** Called before each try: requests at the same time all count. Returns the seconds that the user has to wait. */
+/** Called before each try, so that tries at the same time all count. Returns the seconds that the user has to wait. */
 export async function countTry(db: Database, limits: Limit[]): Promise<number> {
   return db.transaction(async (tx) => {
     const tries = []
@@ -39,8 +39,8 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
 }
 
 /**
- * Takes one try back from each of the `shared` counts. If `andFailuresIn` names the count of the user's own tries, all
- * of these are taken back, from his own count and from the shared ones.
+ * Lowers each of the `shared` counts by one. If `andFailuresIn` names the user's own count, all his tries are taken
+ * back: his own count becomes 0, and each shared one falls by as many tries.
  */
 export async function takeBackTry(
   db: Database,

@@ -17,7 +17,7 @@ const MOST_A_DAY = 3
 
 export const isPhone = (value: unknown): value is string => typeof value === 'string' && isMobileNumber(value)
 
-/** Unused codes are counted by these keys, for one network and for all: each text message costs money. */
+/** The server limits codes that are sent but never used, for each network and in total: text messages cost money. */
 const unusedOf = (network: string) => `code ${network}`
 const ALL_UNUSED = 'codes'
 
@@ -58,7 +58,7 @@ export async function sendCode({ db, settings, network, endTurn }: Request, mobi
   })
 }
 
-/** Counts a code before it is sent, so that requests at the same time all count, and takes it back if that fails. */
+/** Called with 1 before a code is sent, so that requests at the same time all count, and with -1 if sending fails. */
 const countCode = (db: Database, telphone: string, step: 1 | -1) =>
   db.transaction(async (tx) => {
     await tx.query(sql`select pg_advisory_xact_lock(hashtext(${telphone}))`)
@@ -82,7 +82,7 @@ async function deliver({ smsUrl, smsKey }: Settings, mobile: string, code: strin
 
 const hashOf = (proof: string) => createHash('sha256').update(proof).digest('hex')
 
-/** `wrong`: another code was sent. `over`: the code is too old, used, or guessed at too often. */
+/** `wrong`: this is not the code that was sent. `over`: the code is too old, used, or guessed at too often. */
 export type Unproved = 'wrong' | 'over'
 
 /** Returns a proof each time a user sends the right code. A guess counts before it is checked. */

@@ -35,7 +35,7 @@ const actions: Record<string, Action> = {
     const account = isPhone(username) ? await findOne(db, ACCOUNTS, { username }) : undefined
     const counts = countsOf(username, network)
     const sharedLimits = [{ key: counts.network, freeTries: 50, maxSeconds: 900 }]
-    // a stranger who guesses passwords must not lock out the owner at home, nor everybody from the trial account
+    // a stranger who guesses passwords can lock out neither the owner at home nor the users of the trial account
     const isTrial = account?._id === settings.demo.id
     const isAtHome = account && networkOf(String(account.last_login_ip)) === network
     if (!isAtHome && !isTrial) sharedLimits.push({ key: counts.account, freeTries: 20, maxSeconds: 60 })

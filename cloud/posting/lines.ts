@@ -27,7 +27,7 @@ export function matchLines(sent: Doc[], stored: Doc[]): Line[] {
   )
   return sent.map((line) => {
     const found = byKey.get(line._id || line[RECORD_KEY])
-    // a user who may not look at the goods sends lines without them: the stored ones stay
+    // a line that is sent without goods keeps its stored goods: the form sends none if the user may not see them
     return { sent: line, stored: found, itemId: idOf(line.productId) || idOf(found?.productId) }
   })
 }
@@ -63,7 +63,7 @@ export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
 export const withItemIds = (lines: Line[]): Doc[] =>
   lines.map(({ sent, itemId }) => ({ ...sent, productId: itemId && { _id: itemId } }))
 
-/** Only lines above the first one without goods are posted: they move stock, or settle debts. */
+/** How many lines move stock or settle debts: all above the first line that names no goods and no debt. */
 export const countPosted = (lines: Line[], { lineColumns }: Voucher) =>
   hasQuantities(lineColumns) ? postedLines(withItemIds(lines)).length : 0
 
@@ -73,7 +73,7 @@ function nameOnForm({ name, [CALLED_KEY]: called }: Doc): Doc {
   return Object.fromEntries(['name', 'size'].flatMap((field) => (words[field] ? [[field, String(words[field])]] : [])))
 }
 
-/** A line keeps its article's name and measures as sold, unless they are longer than this many characters. */
+/** A line stores the name and size that its goods had at the sale, unless they have more characters than this. */
 const LONGEST_WORDS = 1000
 
 function wordsOf(articles: Map<string, Doc>) {

@@ -42,7 +42,7 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
     'SC0Z',
   ],
   [
-    'a code keeps all its initials, and changes at the place that the length says',
+    'a code of five initials changes at the fourth character if its length is set to 4',
     letterCodes('SCYXB', 4),
     ['SCYXB'],
     'SCY0B',

@@ -1,4 +1,4 @@
-/** Vouchers are records with lines, such as deliveries, payments and pay runs. Lists them with the rules for saves. */
+/** All kinds of vouchers. These are records with lines, such as deliveries, payments and pay runs. */
 import { lineTableAt, ownerOfLines, placeOf, places } from '#app/tables.ts'
 import { numberingOf } from '#model/numbers.ts'
 import type { Due } from '#model/open-records.ts'

@@ -1,4 +1,4 @@
-/** Reads the records for pay runs, attendance sheets and the pay on the home tab, also those closed to the user. */
+/** Reads the records for pay runs, attendance sheets and the home tab. The user needs no right to see them. */
 import type { Period } from '#model/attendance.ts'
 import { sum } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
@@ -24,16 +24,16 @@ export async function staffOf(db: Database, gid: string, who: Filter = {}): Prom
   })
 }
 
-/** Punches of a company on a day, and in a whole period: a user who asks for more is refused, or others would wait. */
+/** The most punches that the server reads for one day, and for a whole period. More would keep other users waiting. */
 const MOST_A_DAY = 100_000
 const MOST_PUNCHES = 1_000_000
 /** Punches of one person: more are a mistake of the machine or of an import. */
 const MOST_OF_ONE = 10_000
 
-/** The punches of the week before tell to which shift the first ones of the period belong. */
+/** The server also reads the week before a period: it shows to which shift the period's first punches belong. */
 const BEFORE = 7 * DAY
 
-/** The time whose punches the server reads for a period. Its last night shift ends on the day after it. */
+/** From when to when punches are read for a period. The last night shift ends on the day after the period. */
 export const spanOf = ({ start, end }: Period): Period => ({ start: start - BEFORE, end: end + DAY })
 
 export const punchesAround = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))

@@ -4,7 +4,7 @@ import { targetsOf } from './targets.ts'
 import { contentOf } from './ordinary.ts'
 import type { Writer } from '#cloud/caller/writer.ts'
 
-/** Forms send only changed rights: of two users who set up a position neither undoes what the other has done. */
+/** A form sends only the rights that its user has changed, so two users can edit the same position at the same time. */
 export const changeRights: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const { [RIGHTS_CHANGES]: changes, ...content } = contentOf(datar.contentObj)

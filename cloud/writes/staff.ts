@@ -1,4 +1,4 @@
-/** Punches name a person by his staff number, and get his new one. A person with punches can't be deleted. */
+/** A punch names a person by his staff number. So a person with punches can't be deleted, or lose his number. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'

@@ -1,4 +1,4 @@
-/** How many deliveries a company can save in a second: in new books and old ones, alone and with 16 clients. */
+/** How many deliveries a company can save in a second: with empty and with full books, one by one and 16 at a time. */
 import { prepareSave } from '#model/voucher.ts'
 import { openSession } from '#cloud/account/session.ts'
 import { insert, sql, type Database } from '#cloud/store/index.ts'

@@ -30,7 +30,7 @@ export const licences = (): Plugin => ({
   },
 })
 
-/** A package's name and the texts of its licences: some packages also have those of code from others. */
+/** A package's name and its licence texts. Some packages have several, since they contain code by other authors. */
 function licenceOf(name: string, packages = 'node_modules'): string {
   const folder = `${packages}/${name}`
   const { version, license, author, homepage } = JSON.parse(readFileSync(`${folder}/package.json`, 'utf8'))

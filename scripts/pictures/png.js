@@ -31,7 +31,7 @@ function chunk(type, data) {
   return Buffer.concat([length, body, checksum])
 }
 
-/** Keeps the most frequent colours, and replaces the others, which stand at soft edges, by the nearest of them. */
+/** Keeps the most frequent colours. A rarer one, mostly from a soft edge, becomes the most similar of those kept. */
 function reduce(data, colours) {
   const counts = new Map()
   const keys = new Uint32Array(data.length / 4)

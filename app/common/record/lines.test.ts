@@ -10,7 +10,7 @@ test.each([
     { quantity: 2, unit: '个', amount: '6.0' },
   ],
   [
-    'goods whose amount ends in a half, which goes up',
+    'goods whose amount of 6.75 is rounded up to 6.8',
     { selectQuantity: 3, unitPrice: 2.25 },
     { quantity: 3, unit: '张', amount: '6.8' },
   ],

@@ -14,7 +14,7 @@ const partsOfDay: [hour: number, name: string][] = [
 const CLOCK = '{A} {t}:{ii}'
 const DAY = `{Mon}月{DD}日 ${CLOCK}`
 
-/** Smaller numbers are seconds. As milliseconds they would be days in the spring of 1970. */
+/** A smaller number is a time in seconds. In milliseconds it would be a time in early 1970, before the app existed. */
 const SMALLEST_MILLISECONDS = 1e10
 
 /** Takes milliseconds or seconds since 1970; a missing time gives an empty text. */

@@ -73,7 +73,7 @@ test('a card inside another one shows its category as it is stored', () => {
   expect(marksOf(head, { state: 0, kind: '2' }, page({ icon }), listCard1).at(-1)!.text).toBe('2')
 })
 
-test('a line of a record fills a row when it has more than 16 characters', () => {
+test('a text on a form takes the whole width if it has, with its label, more than 16 characters', () => {
   const widths = [13, 14].map((length) => linesOnForm([slotOf('sum')], { sum: 'x'.repeat(length) }, page())[0]!.wide)
   expect(widths).toEqual([false, true])
 })
@@ -87,7 +87,7 @@ test.each([
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })
 
-test('a card inside another one is cut to picture, title and four lines, except in the lines on a form', () => {
+test('a card inside another one shows only picture, title and four texts, but everything on a form', () => {
   const listMode = Array.from({ length: 10 }, (_, n) => slot('其它', `c${n}`, `c${n}`))
   const fa = page({ quote: { tb_options: { listMode } } })
   const shown = (variant: typeof listCard) => nestedSlots({ productId: {} }, fa, variant)!.filter((one) => one.colname)

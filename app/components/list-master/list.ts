@@ -14,7 +14,7 @@ export const emptyList = () => ({
   failed: false,
   mustReload: false,
   openedWith: ['', ''] as [optionid: string, opid: string],
-  /** The numbers of the newest load and the newest count: answers to older ones are dropped. */
+  /** How often the list has begun to load rows, and to count them. Answers to earlier requests are dropped. */
   newestLoad: 0,
   newestCount: 0,
   /** Chosen rows that a search or another page of the list hides. */
