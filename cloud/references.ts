@@ -10,7 +10,7 @@ export interface Reference {
   column: Column
   field: string
   target: string
-  /** If the column can refer to several tables, this finds the records that refer to `target`. Otherwise it is empty. */
+  /** Empty if the column refers to one table. Otherwise it finds the records that refer to `target`. */
   among: Filter
   preventsDeletion: boolean
 }
