@@ -1,4 +1,4 @@
-/** What the app says of itself. Each new version gets a higher `versionCode`, by which Android phones find it. */
+/** What the app says of itself. Raise `versionCode` with each version, or Android phones offer no update. */
 export default {
   name: 'Vesko助理',
   appid: '__UNI__3F0C9B4',

@@ -1,4 +1,4 @@
-/** Keeps files of earlier builds: a phone that opened the app before an update still asks any server for them. */
+/** Keeps the files of earlier builds. A phone that opened the app before an update still asks for these files. */
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'

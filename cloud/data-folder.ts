@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
-/** Ends the start if the server may not write in its data folder: otherwise a user's first photo would fail later. */
+/** The server does not start without the right to write in its data folder: later a user's photo would fail. */
 export function requireWritableFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const dataFolder = resolve(dataDir)
   let folder = dataFolder

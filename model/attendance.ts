@@ -27,7 +27,7 @@ export interface Entry {
   end: string
   lateMinute: number
   earlyMinute: number
-  /** Always 0: a user enters on the line of the month how often the worker was away on business. */
+  /** Always 0. Absences on business are counted only for the whole month: a user types their number. */
   vacation: number
   /** `lackDuty` is 1 without any punch, `bubbDays` with at least one, `validDays` if he punched in and out. */
   lackDuty: number
@@ -41,8 +41,8 @@ export interface Entry {
 /** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
-  // punches on the days before and after the period may belong to its night shifts
-  // a punch in the very moment in which the period begins does not count
+  // Punches on the days before and after the period can belong to its night shifts.
+  // A punch in the very moment in which the period begins does not count.
   const days = [
     ...punchesByDay(
       punches.filter((time) => time !== period.start),
@@ -70,7 +70,7 @@ export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], per
   }
 }
 
-/** The days with a punch on a line of the sheet. If a user has typed only the number of days, there are none. */
+/** The days on which a worker punched, from his line of the sheet. A line that a user has typed has no such days. */
 export function daysSeen({ attData }: Doc, { start }: Period): number[] {
   const { year, month } = chinaParts(start)
   const days = Object.keys(attData || {}).map((key) => chinaTime(year, month, Number(key.slice(1))))

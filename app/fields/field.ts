@@ -1,6 +1,6 @@
 /**
- * Each folder here is a column type, with the name that columns give in their `type`. Its `index.ts` describes the type
- * by `fieldType({ … })`, `Field.vue` is the control on forms, and `reading.ts` turns values into texts and back.
+ * Each folder here is a column type. A column names the folder in its `type`. `index.ts` describes the type by
+ * `fieldType({ … })`, `Field.vue` is the control on forms, and `reading.ts` turns values into texts and back.
  */
 import { defineComponent } from 'vue'
 import type { Component, PropType } from 'vue'
@@ -43,7 +43,7 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 
 /** The requests of a control to its form, by `$emit('ask', operation, …)`, and the data that each brings. */
 interface Operations {
-  /** Asks for candidates once a second while the user types. The form gets each letter at once, by `change`. */
+  /** Asks for candidates once a second while the user types. By `change` the form gets the text after each letter. */
   inputChange: [text: string]
   /** Asks for more candidates when the user has scrolled to the last one. */
   pullInput: [textAndPage: [text: string, page: number]]
@@ -77,8 +77,9 @@ export const FieldControl = defineComponent({
     /** The form has filled in this number: the first digit that the user types replaces it. */
     replaceable: Boolean,
     focus: Boolean,
-    /** The choices of a combo box, and whether they are "loading", "failed", or there is "more" or "noMore". */
+    /** The choices of a combo box. */
     candidates: { type: Array as PropType<unknown[]>, default: () => [] },
+    /** The state of these choices: "loading", "failed", "more" (the server has further ones) or "noMore". */
     isLoad: { type: String, default: '' },
   },
   emits: {

@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 import Clearable from './Clearable.vue'
 import { SearchControl } from './field.ts'
 
-/** Turns the control of other forms into one for the search form, with a button that empties it. */
+/** Lets the search form use the same control as the form of a record, with a button that clears the value. */
 export const sharedSearch = (control: Component) =>
   defineComponent({
     extends: SearchControl,

@@ -28,7 +28,7 @@ test('the user’s own music goes on beside the silent track, and stops for a re
   silence.play('silence.mp3')
   expect(audioSession.type).toBe('auto')
   players[1]!.onended!()
-  // when the user leaves the chat, it stops the recording once more
+  // the chat page calls `stop` when the user closes it, even if the voice message has already ended
   recording.stop()
   expect(audioSession.type).toBe('ambient')
 })

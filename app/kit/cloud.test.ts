@@ -21,7 +21,7 @@ afterAll(() => void vi.useRealTimers())
 
 const read = { tbname: 'T_group', M_action: 'ChaXun' }
 
-test('a lost request is sent again if it only reads, or if the caller says that it may arrive twice', async () => {
+test('a lost request is sent again if it only reads, or if the caller says that a repetition does no harm', async () => {
   turns = [lost, () => answer(200, { code: 200 })]
   expect(await call('ZSGC', read)).toEqual({ code: 200 })
   turns = [lost]

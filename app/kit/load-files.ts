@@ -1,4 +1,4 @@
-/** A browser never asks again for a script that `import()` could not load: so the app first fetches it. */
+/** Fetches each script before its `import()`: after a failed `import()` a browser never asks for the script again. */
 import { fetchWhole } from './fetch-whole.ts'
 
 const RETRY_AFTER = [300, 2000]

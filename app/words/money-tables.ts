@@ -90,7 +90,10 @@ export const settledLineSlots = (price: string): CardSlot[] => [
   labelledSlot('其它', '金额', 'amount'),
 ]
 
-/** Lines of a receipt ("+") or payment ("-"). Each names a record of `settles`, unless the type is 自定义. */
+/**
+ * Lines of a receipt ("+") or payment ("-"). Each line refers to a record in the table `settles`. Only a receipt or
+ * payment of the type 自定义 has lines without such a record.
+ */
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,

@@ -17,7 +17,7 @@ const TOOLS = {
 
 type ToolName = keyof typeof TOOLS
 
-/** The drawer of the top bar shows the `offered` tools. On most lists and forms `setPermission` switches them anew. */
+/** Chooses the tools in the top bar's drawer. On most lists and forms `setPermission` then makes its own choice. */
 export const tools = (...offered: ToolName[]) =>
   Object.fromEntries(
     Object.entries(TOOLS).map(([name, one]) => [name, { ...one, check: offered.includes(name as ToolName) }]),

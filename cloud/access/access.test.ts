@@ -141,7 +141,7 @@ describe('rights by a position', () => {
     ['T_structure', { T_structure: { del: true } }, '查删'],
     ['T_structure', { T_structure: { look: false } }, ''],
     ['T_structure', { T_staff: all }, '查'],
-    // all members keep colours
+    // all members may add, change and delete colours
     ['T_color', {}, '查增改删'],
     // lines have the rights of the records that they belong to, whatever the position says of the line table
     ['T_outDetail', { T_outProduct: all }, '查增改删'],
@@ -248,7 +248,7 @@ describe('rights by a position', () => {
     await expect(who.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })).rejects.toThrow('403')
   })
 
-  test('a stranger who enters the founder as his worker takes no rights from him', async () => {
+  test('a founder keeps his rights in his own company when a stranger enters him as a worker of another one', async () => {
     const permission = [null, 'x', { tbname: 'T_structure', permission: null }]
     const { id } = await stranger.ask('T_position', 'TianJia', { contentObj: { gid: other, permission } })
     const contentObj = { gid: other, name_fid: boss.uid, state: '1', position_fid: id }
@@ -360,7 +360,7 @@ describe('ids of another company', () => {
   })
 })
 
-test('a user who may add vouchers, but not edit them, can’t overwrite one by sending the keys of its last save', async () => {
+test('a user who may add vouchers, but not edit them, can’t overwrite a colleague’s voucher by sending the keys of its last save', async () => {
   const who = await world.person('adds')
   await world.employ(boss, firm, who, { T_outProduct: { add: true } })
   const save = async (by: Person, saveKey: string, record: object) =>
@@ -382,7 +382,7 @@ test('a user who may add vouchers, but not edit them, can’t overwrite one by s
 })
 
 describe('the fields that every record has', () => {
-  test('the server sets owner, company and network address, and the day if a phone has a wrong one', async () => {
+  test('the server sets owner, company and network address, and corrects the date if the phone’s clock is wrong', async () => {
     const typed = { register_date: 5, up_time: '', form_key: 'k', _id: 'mine', register_ip: 'x', uid: 'x' }
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm, ...typed } })
     const record = await world.stored('T_structure', id!)
@@ -623,7 +623,7 @@ describe('accounts', () => {
       expect(JSON.stringify(data![0]!.user)).not.toContain(gone)
     })
 
-    test('a user reads the whole number of a person who follows him, also in his list of friends, where only a part is stored', async () => {
+    test('a user reads the whole number of a person who follows him, though his own list of friends stores only a part of it', async () => {
       const [friend, { ask, uid }] = [await world.person('新友'), await world.person('旧友')]
       const telphone = '13200000003'
       await update(world.db, 'uni-id-users', { _id: friend.uid }, { telphone })
@@ -637,7 +637,7 @@ describe('accounts', () => {
       })
       const { id: gid } = await ask('T_group', 'TianJia', { contentObj: { groupname: '陷阱' } })
       await ask('T_staff', 'TianJia', { contentObj: { gid, name_fid: friend.uid, state: '1' } })
-      // the other user has noted that he is followed: his number stays hidden until he follows back
+      // state 2: the friend is followed by the user, but does not follow him yet, so the friend's number stays hidden
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 2 } })
       expect(await read()).toEqual(['132****0003', '132****0003'])
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
@@ -647,7 +647,7 @@ describe('accounts', () => {
       expect(await read()).toEqual([undefined, '132****0003'])
     })
 
-    test('a user reads his list of friends, also with one who has no account', async () => {
+    test('a user can read his list of friends even if one of them has no account', async () => {
       const { ask } = await world.person('手写')
       const telphone = '132****0004'
       await ask('T_friend', 'TianJia', { contentObj: { nickname: '手写的', telphone } })
@@ -686,7 +686,7 @@ test('a visitor adds and deletes no record', async () => {
   }
 })
 
-describe('pictures and files of other servers, which would hear who looks at them', () => {
+describe('pictures and files on other servers, which would learn who opens a record', () => {
   const [ours, theirs] = ['/files/202701/x/%E6%9D%AF.png', 'https://elsewhere.example/x.png']
   const foreign = { images: theirs, files: [{ path: theirs }, { path: ours }, [theirs], { path: [theirs] }] }
   const kept = { images: '', files: [{ path: ours }] }
@@ -756,7 +756,7 @@ test.each(['T_feedBack', 'T_complain '])(
   },
 )
 
-test('a company shows its staff everything, others its card', async () => {
+test('workers read the whole record of their company, and strangers read only its card', async () => {
   await world.employ(boss, firm, clerk)
   await boss.ask('T_group', 'XiuGai', { matchObj: { _id: firm }, contentObj: { proveinfo: '证' } })
   const see = async (who: Person, matchObj = {}) =>

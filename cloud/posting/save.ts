@@ -1,6 +1,6 @@
 /**
- * Saves a voucher with its lines, and moves stock, debts and balances. Each save locks first the voucher, then its
- * lines, what they name, the partner, and the number. In another order two saves could wait for each other.
+ * Saves a voucher with its lines, and moves stock, debts and balances. Each save locks in this order: the voucher, its
+ * lines, the goods or debts on the lines, the partner, the number. Without this order two saves could block each other.
  */
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
@@ -40,13 +40,13 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
-  // the answers to these earlier saves of the form came late: this save goes on from what they have stored
+  // The form got the answers to these earlier saves too late. This save changes what those saves have stored.
   const lateKeys = lateSaveKeys(sent.record)
   const lateSaveKeysOfUser = lateKeys.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
   const correctsLateSave = !isNew && (await isUnchangedSince(tx, voucher.tbname, sent.record._id, lateSaveKeysOfUser))
   const may = (right: 'add' | 'edit') => clerk.requireRight(right, voucher.tbname, sent.record)
-  // a user who may only add can still ask for a lost answer, and then correct that save
+  // the right to add is enough to ask for the lost answer to a save, and to correct what that save has stored
   const writableRows =
     asks || correctsLateSave ? await may('edit').catch(() => may('add')) : await may(isNew ? 'add' : 'edit')
   const { _id, recordBefore, isDone } = await findStoredVoucher(tx, voucher, sent, clerk)
@@ -82,7 +82,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
     })
   }
 
-  // only changed fields are checked: a stored one may name a record that the user could not choose today
+  // Only changed fields are checked: a voucher that already names a record of another company can still be saved.
   await clerk.refuseIdsOfOtherCompanies(voucher.tbname, [changesIn(recordBefore, sent.record)])
   await clerk.refuseIdsOfOtherCompanies(
     voucher.lineTable,
@@ -94,7 +94,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
 
   const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, items })
   const linesOnForm = new Set([...removedLines, ...lines.map(({ stored }) => stored)])
-  // the form may have loaded only some of the lines: its sums are not the voucher's
+  // the server sums up all lines itself, since the form may have loaded only some of them
   const allLines = [...linesAfter, ...linesBefore.filter((line) => !linesOnForm.has(line))]
   const sums = allLines.length ? sumsOf(sent.record, voucher, allLines) : {}
   const record = { ...sent.record, ...sums }

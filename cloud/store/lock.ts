@@ -24,7 +24,7 @@ async function lockPatiently(lock: Lock, folder: string) {
     const release = await lock(folder)
     if (release) return release
     if (Date.now() > end) throw inUse(folder, lock)
-    // two processes that start at once may both give way: a random pause lets one of them be first
+    // Two processes that start at the same moment can both give way. After a random pause one of them comes first.
     await new Promise((resolve) => setTimeout(resolve, 200 * Math.random()))
   }
 }
@@ -37,7 +37,7 @@ function inUse(folder: string, lock: Lock) {
   )
 }
 
-/** Locks by a process id in a file, for an earlier build without sockets, to which the operator may go back. */
+/** Locks by a process id in a file. Earlier builds know only this lock, and an operator can go back to such a build. */
 const lockForOlder: Lock = async (folder) => {
   const file = `${folder}.lock`
   const [pid, begin] = contentOf(file).split(' ')

@@ -1,4 +1,4 @@
-/** Refuses what a user may not write, or too much at once. Vouchers saved by a form don't pass here: see `clerk.ts`. */
+/** Refuses a write that is too large, or to which a user has no right. For vouchers saved by a form see `clerk.ts`. */
 import { lateSaveKeys, SEEN_FIELDS, type Doc } from '#model/request.ts'
 import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
@@ -22,6 +22,6 @@ async function mayWrite({ add, edit, remove }: Policy, { db, me, datar }: Write,
     return add(me, { db, match: {}, gid: typeof record.gid === 'string' ? record.gid : '', record })
   const ask = { db, match, ...companyOf(match), record }
   if (await (M_action === 'ShanChu' ? remove : edit)(me, ask)) return true
-  // a user who may only add can still correct a record if the answer to its save got lost
+  // the right to add is enough to correct a record if the answer to its save got lost
   return M_action === 'XiuGai' && lateSaveKeys(record).length > 0 && add(me, ask)
 }

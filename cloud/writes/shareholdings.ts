@@ -11,7 +11,7 @@ const divideAnew: Writer = async (write, writeAsUsual) => {
   const { tbname, M_action, contentObj } = datar
   const records = M_action === 'TianJia' ? [contentObj ?? []].flat() : await find(db, tbname, await targetsOf(write))
   const companies = [...new Set(records.map((record) => record.gid))].filter((gid) => me.companies.has(gid)).sort()
-  // users take turns: two who lock holdings at once could wait for each other
+  // without turns, two saves at the same moment could each wait for a record that the other has locked
   for (const gid of companies) await waitForTurn(db, tbname, gid)
   const reply = await writeAsUsual(write)
   for (const gid of companies) await merge(db, tbname, changedParts(await find(db, tbname, { gid })))

@@ -1,6 +1,6 @@
 /**
- * Checks of formats, and formulas. No column of our tables names them, but column settings stored with a sheet may.
- * No page shows `cnName` and `remark`.
+ * Checks of formats, and formulas. No column of our tables uses them: they stay because the stored column settings of a
+ * sheet can name them. No page shows `cnName` and `remark`.
  */
 import { dayParts, isDay, timeOfDay } from '../dates.ts'
 import { evaluate } from '../formula.ts'

@@ -1,4 +1,4 @@
-/** How long searches take in a company with three years of business. An "open line" has unpaid piece work. */
+/** How long searches take in a company after three years. An "open line" is a line of a delivery with unpaid work. */
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'

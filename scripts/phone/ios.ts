@@ -18,7 +18,7 @@ export function infoList(template: string): string {
   return swap(inChinese, '</dict>\n</plist>', `${added.join('')}</dict>\n</plist>`)
 }
 
-/** `team` signs the packages; without one the developer chooses it in Xcode. */
+/** `team` is the Apple team that signs the packages. If it is empty, the developer chooses a team in Xcode. */
 export const versionAndTeam = (template: string, team = '') =>
   swapAll(template, [
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${manifest.versionName};`],

@@ -8,7 +8,7 @@ import { radioDefault } from './default-mark.ts'
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({}))
 
-test('a record that is saved as the default takes the mark from all others, and no other save changes marks', async () => {
+test('saving a record as the default unmarks all other records, and saving an ordinary record unmarks none', async () => {
   da.gid = 'G'
   const columns = [col('main', '', 'radio'), col('other', '', 'radio')]
   const fa = pageData({ tbname: 'T_test', tb_options: { tbname: '', listMode: [], columns } })

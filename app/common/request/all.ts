@@ -3,7 +3,7 @@ import { rowsOf } from './request.ts'
 
 const PAGE_SIZE = 500
 
-/** Loads all records that a query finds, page by page. Imports compare the rows of their file with them. */
+/** Loads all records that a query finds, page by page. */
 export async function allRows(query: Partial<Datar> & { tbname: string }): Promise<Doc[]> {
   const all: Doc[] = []
   for (let page = 1, last = PAGE_SIZE; last === PAGE_SIZE; page++) {

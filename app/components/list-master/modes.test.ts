@@ -10,7 +10,7 @@ test.each([
   ['1', { _id: { $nin: ['there'] }, gid: 'us' }, 'moved_time'],
   ['', { gid: 'us' }, undefined],
 ])(
-  'a list for picking (sign 1) leaves out goods that are already in the form, and starts with those whose stock changed last; other lists do neither: sign %j',
+  'sign %j: only a list for picking (sign 1) leaves out the goods that the form has already, and begins with the goods whose stock changed last',
   async (sign, matchObj, sortText) => {
     Object.assign(da, { ninIdArr: ['there'], gid: 'us' })
     const query = await modeOf('editId').load!(testList(goods, { sign }), 'us')
@@ -25,7 +25,7 @@ test('the list of a delivery’s lines asks the server what its articles were ca
   expect(query).toMatchObject({ matchObj: { sid: 'delivery' }, projectObj: { sold: 1 } })
 })
 
-test('the total of a partner has the sum, the number (p_ids) and the first and last date of his deliveries', () => {
+test('the server sums up a partner’s deliveries, counts them (p_ids), and finds the dates of the first and the last one', () => {
   const slots = ['images', 'supplier', '', 'type', 'names', 'amount', 'register_date'].map((id) => slot('其它', id, id))
   expect(totalsOf(slots, '加工款')).toEqual({
     _id: '$supplier_fid',

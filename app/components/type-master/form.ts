@@ -5,14 +5,14 @@ import type { MainEvent } from '#app/common/data/event.ts'
 import type { Pending } from '#app/kit/pending.ts'
 import type { WaitingForm } from './page-answer.ts'
 
-/** The parts of `type-master.vue` that its operations use. On a sheet, `pickers.ts` gets some from `value-bar.vue`. */
+/** The parts of `type-master.vue` that its operations use. For a cell of a sheet, `value-bar.vue` imitates a form. */
 export interface Form extends WaitingForm {
   fa: PageData
   myCol: Doc
   disabled: boolean
   /** The values that each combo box offers, by column. */
   candidates: Record<string, unknown[]>
-  /** How the search for a combo box stands: "loading", "more", "noMore" or "failed"; empty before the first one. */
+  /** The state of a combo box's choices: "loading", "failed", "more" (the server has further ones) or "noMore". */
   isLoad: string
   pending: Pending
   $href: (url: string, kind?: number) => unknown

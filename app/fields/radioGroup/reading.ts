@@ -7,7 +7,7 @@ import type { Reading } from '../words.ts'
 export const choiceText = (value: unknown, column: Column) =>
   choicesOf(column).find(({ _id }) => String(_id) === String(value))?.name ?? words(value)
 
-/** The filter of a search for choices by a part of their name. Records hold the id as a text or as a number. */
+/** The filter for records whose choice has this text in its name. Records hold the choice's id, as text or number. */
 export const choicesWith = (text: string, column: Column) => {
   const wanted = text.toLowerCase()
   const ids = choicesOf(column).flatMap(({ name, _id }) => (name.toLowerCase().includes(wanted) ? [_id] : []))

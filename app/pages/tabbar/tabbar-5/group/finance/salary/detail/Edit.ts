@@ -24,14 +24,15 @@ export default linePage(data, {
 async function payDays(line: Doc, loadingBasis: Doc | Promise<Doc | undefined>) {
   const basis = await loadingBasis
   if (!basis) return
-  // if the user types the number of days that the pay run had found, the line gets its sums back, too
+  // If the user types the pay run's number of days again, the line gets the pay run's sums again. Unlike `proRata`, the
+  // pay run also pays for days without a punch.
   const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
   const { minimum, lead } = isAsInRun ? basis : proRata(line, basis)
   Object.assign(line, { minimum, lead })
   line.amount = payable(line)
 }
 
-/** The wage scheme of a worker whom the user has added to the run himself. Other lines have theirs in `basis`. */
+/** Loads the wage scheme for a line that the user has added. On lines from the pay run, `basis` holds the scheme. */
 async function schemeOf({ _id, position_fid }: Doc): Promise<Doc | undefined> {
   const find = async (tbname: string, _id: string) =>
     (await rowsOf({ tbname, matchObj: { _id, gid: da.gid }, pageSize: 1 }))[0]
