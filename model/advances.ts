@@ -10,7 +10,10 @@ import type { Doc } from './request.ts'
 /** The `type` of a record whose lines the user types himself. Such a receipt or payment settles no debt. */
 export const TYPED_LINES = '自定义'
 
-/** Sent with a settlement: ids of the advances that the app has shown to the user. The server tells him of others. */
+/**
+ * With a settlement the app sends the ids of the advances that it has shown to the user. After the save the server
+ * tells him of any advance that is not on this list.
+ */
 export const SEEN_ADVANCES = 'seen_ahead'
 
 /** Advances are looked for only among the last payments of a customer or supplier. */

@@ -11,7 +11,7 @@ let server: Server
 beforeAll(async () => void (server = await openServer()))
 afterAll(() => server.close())
 
-/** Kills the server when `done` has passed `count`. Fails at once if the server refuses a user before. */
+/** Kills the server once `done` returns more than `count`. If the server refuses a user before that, the test fails. */
 async function killWhenAbove(count: number, done: () => number, users: Promise<never>[]) {
   const kill = async () => {
     await expect.poll(done).toBeGreaterThan(count)

@@ -30,13 +30,16 @@ export function col<Extra extends object>(
 export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const hiddenAndLocked = { hidden: true, readOnly: true } as const
-/** Colleagues don't see such a field unless their position names this table, or one given to `confidentialBut`. */
+/**
+ * Colleagues see such a field only if their position has a right on this table, or on a table that is given to
+ * `confidentialBut`.
+ */
 export const confidential = { openedBy: [] }
 export const confidentialBut = (...openedBy: string[]) => ({ openedBy })
 export const phone = { inputmode: 'tel', placeholder: '电话号码' } as const
 export const digits = { inputmode: 'numeric', placeholder: '数字' } as const
 export const numberInText = { inputmode: 'decimal', placeholder: '数字' } as const
-/** The field offers what users have typed there before. It has no choices of its own: the texts are empty. */
+/** The field offers what users have typed there before. The empty texts in `source` are never offered. */
 export const typedBefore = () => ({ source: ['', '', '', ''] })
 export const hours = { placeholder: '如 8:30' } as const
 export const birthday = { yearsBack: 30 } as const

@@ -1,4 +1,7 @@
-/** When a user corrects delivered pieces, stores how many are left to pay, and tells him how many were paid already. */
+/**
+ * A user corrects how many pieces were delivered. The server then stores how many are left to pay, and tells him how
+ * many were paid already.
+ */
 import { grouped } from '#model/grouped.ts'
 import { isUsed } from '#model/posting.ts'
 import { plain, sum, toNumber } from '#model/amount.ts'

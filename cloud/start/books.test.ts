@@ -87,7 +87,7 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   const books = await everything(embeddedOffice.db)
   await embeddedOffice.close()
 
-  // the operator has started on the empty server before, without signing in
+  // before the move the operator has once started the office on the empty database, without signing in
   const empty = await openOffice(served)
   expect(empty.warnings).toEqual([expect.stringContaining('npm run move')])
   await empty.close()

@@ -21,7 +21,10 @@ const keys: Record<string, string[]> = {
 /** Messages that a user's devices have not fetched yet: `receipTime` is empty. */
 const waiting: Record<string, [field: string, key: string][]> = { T_message: [['receipTime', 'receiptUsid']] }
 
-/** Users search accounts by a part of a name or number. Companies get no such index: each payment would rewrite it. */
+/**
+ * An index finds accounts by a part of a nickname or phone number. Companies have no such index: each payment changes
+ * the company's record, and would have to change the index with it.
+ */
 const parts: Record<string, string[]> = { [ACCOUNTS]: ['nickname', 'telphone'] }
 
 const times: Record<string, string[]> = { T_attData: ['attTime'], T_Product: ['moved_time'] }

@@ -110,7 +110,10 @@ export class Books {
     return record
   }
 
-  /** Each new company starts with some records. Finds the one that this row changes, by its name or person. */
+  /**
+   * Each new company starts with some records. Returns the one that has the same name as this row, or is about the same
+   * person: the row then changes this record.
+   */
   private startRecord(row: Row, tbname: string) {
     const { defaultData, tb_options } = placeOf(tbname)!.data
     const name = tb_options!.columns[0]!.id

@@ -23,7 +23,10 @@ export function setStoFriendList() {
   })
 }
 
-/** Loads the stored friends when the app starts. A repeated start does not replace those that open pages show. */
+/**
+ * Loads the stored friends when the app starts or a user signs in. Friends that are already loaded stay, since open
+ * pages show them.
+ */
 export function getStoFriendList() {
   if (!da.friendList.length) da.friendList = (getStorage<Doc[]>(friendsOf(da.uid)) ?? []).map(friendFromPhone)
 }

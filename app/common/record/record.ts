@@ -51,7 +51,7 @@ function isSame(one: unknown, other: unknown): boolean {
   )
 }
 
-/** Whether two values mean the same: an empty field, 0 and an empty list do. */
+/** Whether two values mean the same. 0 and an empty list count as an empty field. */
 export const isAlike = (one: unknown, other: unknown): boolean => {
   const meansNothing = (value: unknown) => isNothing(value) || value === 0 || (Array.isArray(value) && !value.length)
   return (meansNothing(one) && meansNothing(other)) || isSame(one, other)

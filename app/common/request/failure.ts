@@ -10,7 +10,7 @@ export const MAYBE_DELETED = '没有收到答复，可能已经删除'
 /** Thrown to end work without a message to the user: usually he has read one already. */
 export const NOTHING_TO_TELL = false
 
-/** The user has typed more before a late answer said that his save was stored. */
+/** The server has stored the form, but its answer came late: the user has changed the form since. */
 export const SAVED_BEFORE = '之前的内容已经保存，后来的修改还没有保存'
 
 /** The record was not found: usually a colleague has deleted it. */

@@ -6,7 +6,10 @@ import type { Filter } from '#model/request.ts'
 export const cleanSearchText = (text: string) =>
   phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
-/** If each word is sought in a column of its own, two spaces skip a column: the empty word between them finds all. */
+/**
+ * Two spaces give an empty word, which fits every text. Where each word searches a column of its own, the user can skip
+ * a column in this way.
+ */
 export const wordsIn = (text: string) => cleanSearchText(text).split(' ')
 
 /** Finds records with each word in a field of its own (`apart`), or with the whole text, spaces included, in `name`. */
@@ -17,7 +20,10 @@ export const apartOrTogether = (text: string, apart: Filter, name: string): Filt
 /** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
-/** Tests what a combo box offers: one searched word in the shown text is enough, others may be in hidden fields. */
+/**
+ * A combo box offers the choices that contain at least one of the typed words. The server may have found the rest of
+ * the words in fields that the box does not show.
+ */
 export function anyWordOf(text: string) {
   const words = wordsIn(text).filter(Boolean)
   return (...shown: unknown[]) => !words.length || shown.some((one) => words.some((word) => isLike(one, word)))

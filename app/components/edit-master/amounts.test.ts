@@ -33,8 +33,8 @@ test.each([
     2,
   ],
   ['goods whose stock is not counted', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
-  ['the most that can be written', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
-  ['more than can be written', { quantity: 1e15 }, {}, 0],
+  ['as many pieces as the form can take', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
+  ['more pieces than the form can take', { quantity: 1e15 }, {}, 0],
 ])(
   'the form accepts or corrects the quantity in a delivery of %s',
   async (_, line: Doc, productId, quantity, stockNow?: number) => {
@@ -75,7 +75,7 @@ test('the sale price follows a changed purchase price, and the user reads what i
   expect(toast).toHaveBeenCalledWith('销售价随采购价由 12 改为 30')
 })
 
-test('a quantity in another unit is refused if there is less in stock, and does not come back', async () => {
+test('when a user delivers more reams than are in stock, the form empties the quantity and leaves it empty', async () => {
   const { tb_options } = goodsOut
   const converted = { unit: '张', conUnit: '令', formula: '出库数量*2', conQuantity: '3', conUnitPrice: '1' }
   const line: Doc = { ...converted, quantity: 1, unitPrice: 1, productId: { ...counted, existCount: 5 } }

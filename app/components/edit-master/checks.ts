@@ -109,7 +109,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   )
   const isNumber = makesNumber(call)
   if (answer && !answer.result) {
-    // no error while the first field is empty: the number may be made of it, and the user may still fill it in
+    // The form makes some codes from the first field. It shows no error until the user has filled in that field.
     if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
     // a missing number stops no save: the server then makes one
     if (!isNumber) repeatBeforeSave(editor, call)

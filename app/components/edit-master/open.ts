@@ -1,4 +1,7 @@
-/** Loads or begins the record of a form, by the option in its address: `opid` is its name, `optionid` its value. */
+/**
+ * Loads the record that a form shows, or begins a new one, as the form's address says. From `Edit?_id=123` come the
+ * `opid` "_id" and the `optionid` "123".
+ */
 import { RECORD_KEY } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -17,7 +20,7 @@ export async function openRecord(
   rights?: Promise<unknown>,
 ): Promise<Doc | undefined> {
   const { fa } = editor
-  // checks run again, even if another form, which the user has left, is still being saved
+  // A form that is being saved switches off the checks of every form. The form that opens now needs them.
   da.myif = 1
   prepareColumns(fa)
   // the user picks a record for another page, and may enter a new one here

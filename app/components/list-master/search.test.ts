@@ -21,7 +21,7 @@ test.each([
   ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }, '纸盒 1,000元'],
   ['1,000元', { name: has('1,000元') }],
   ['+86 130 0000 0002', { name: 13_000_000_002 }],
-])('the words %j search for %j, or for a name with spaces', (text, filter, name = '') => {
+])('the text %j searches for %j, and a text with spaces also for names that contain it', (text, filter, name = '') => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)
 })
@@ -43,7 +43,7 @@ test.each([
   ['SPCK250111197', 'SPCK250111197'],
   ['wjmg0-1071', 'wjmg0-1071'],
   ['CK25011071。', 'CK25011071'],
-])('the number of a record, such as %s, finds it, or a record with this number in its name', (text, number) => {
+])('a search for %s finds the record with this number, and records that have it in their name', (text, number) => {
   const numbered = { funs: [checks.fills('formCodeNumber')] }
   const columns = [
     col('supplier', '客户', 'text'),
@@ -57,7 +57,7 @@ test.each([
 
 test.each([
   ['people by their nicknames', accounts, 'uni-id-users', { nickname: has('林一') }],
-  ['unpaid deliveries by their own numbers', receipts, 'T_outProduct', { supplier: has('林一') }],
+  ['unpaid deliveries by customer or by number', receipts, 'T_outProduct', { supplier: has('林一') }],
 ])('a list finds %s', (_, table, tbname, filter) => {
   const fa = { ...pageData(table), quote: pageData(deliveries) }
   const own: ZuvEvt = { datar: { tbname, M_action: 'ChaXun' } }

@@ -26,7 +26,10 @@ export type Bar = ReturnType<typeof printing> & { mainClick: (command: string) =
 
 export const isPrintTerminal = ({ platform }: Doc) => platform === 'WINDOWS'
 
-/** Shows the printers of the company. If there are none, the page closes: it has nothing that is unsaved. */
+/**
+ * Shows the printers of the company. If there are none, the page closes. The user loses nothing, since he has to save
+ * before he can print.
+ */
 export async function getOnline(this: Bar) {
   const matchObj = { gid: da.gid, up_time: { $gt: now() - DAY } }
   const query = {

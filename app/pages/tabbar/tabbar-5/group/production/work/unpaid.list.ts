@@ -34,7 +34,10 @@ export const unpaidLinesByStaff = () => choicePage(lines, { title, tools: staffT
 
 const NEEDS_NO_PAY = 'save_unpaid'
 
-/** Some goods were resold, or made again for free: a user who may change deliveries takes them off the list. */
+/**
+ * No worker is paid for goods that were resold, or made again for free. A user with the right to change deliveries can
+ * take them off the list.
+ */
 const needsNoPayTool = ({ permission }: PageData): Record<string, Tool> =>
   permission.edit ? { [NEEDS_NO_PAY]: { comm: NEEDS_NO_PAY, img: 'clearInfo.png', cnName: '不计件', check: true } } : {}
 
