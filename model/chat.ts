@@ -60,7 +60,7 @@ export interface LogItem {
   /** The id of a message that the user has sent begins with "send". A received message has the id of its record. */
   hasBeenSentId: string
   content: string
-  /** The picture and the id of the user who wrote it. */
+  /** The sender's picture, and his user id. */
   images: string
   nickname_fid: string
   isItMe: boolean
@@ -89,7 +89,7 @@ export interface Outgoing {
 
 export interface Sent {
   item: LogItem
-  /** The server's time of this change, by which the phone recognises the notice of its own change. */
+  /** The time of this save. All devices of the user hear of it and load the message, except the phone that sent it. */
   at: number
   /** The time of the previous message, by which the phone notices a gap. Not set for a repeated request. */
   follows?: number

@@ -4,7 +4,7 @@ import type { Plugin } from 'vite'
 
 const NAME = 'virtual:page-files'
 
-/** `data.ts` is no page, nor are helpers and tests: their names have a second dot. */
+/** Leaves out `data.ts`, and names with a second dot: tests, and helpers such as `samples.calc.ts`. */
 const isPage = (file: string) => /^pages\/.*\/[^/.]+\.(ts|vue)$/.test(file) && !file.endsWith('/data.ts')
 
 export function pageFiles(): Plugin {

@@ -1,4 +1,4 @@
-/** Finds programs, and tells `prepare.js` what to install or build. It imports no package: none may be there yet. */
+/** Finds programs, and tells `prepare.js` what to install or build. Imports no package: at first none is installed. */
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -23,7 +23,7 @@ function libc() {
   return process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl'
 }
 
-/** Whether packages of a lock file fit this system: the folder may have been copied from another machine. */
+/** Whether the installed packages fit this system: `node_modules` may have been copied from another machine. */
 export const areForSystem = (installed, system = thisSystem()) =>
   Object.values(installed).every((one) =>
     Object.entries(system).every(([kind, name]) => !name || !one[kind] || isAmong(name, one[kind])),

@@ -11,7 +11,7 @@ const HELP = '/pages/helphInfo/helphInfo?type=List&tbname=T_work&cnTbname=记工
 const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
-/** Pages and tools of the administrator, here the boss: the address, what he sees, and what others see instead. */
+/** Only the administrator sees these pages and tools. In this test he is the boss. The clerk sees the text `others`. */
 const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator, others: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],

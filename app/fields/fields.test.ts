@@ -42,7 +42,7 @@ test.each([
   ['海南省省直辖县文昌市', '海南省文昌市', ['460000', '469000', '469005']],
   ['somewhere', 'somewhere', []],
   [0, '', []],
-])('the place %j reads %j and opens the picker at %j', (stored, shown, codes) => {
+])('the stored place %j is shown as %j, and the picker opens at %j', (stored, shown, codes) => {
   expect(shownPlace(stored)).toBe(shown)
   expect(codesOf(String(stored), regions)).toEqual(codes)
 })

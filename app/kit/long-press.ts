@@ -22,7 +22,7 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
     const pressedLong = (isLifted = false) => {
       stop()
       const handler = handlers.get(element)
-      // without a handler the element has gone, and `ignoreRelease` might swallow the user's next tap
+      // If the element has left the page, it has no handler. `ignoreRelease` could then swallow the user's next tap.
       if (!handler) return
       ignoreRelease(isLifted)
       handler()

@@ -18,11 +18,11 @@ const decidingControls =
  * that closes a list, and others such as the back arrow.
  */
 const knownAtAGlance = '.van-overlay, [aria-expanded=true], [data-ignores-second-tap=briefly]'
-/** A tap on a part of one of these, or of a picker's wheel, means the whole. */
+/** A tap on a part of such an element, for example on the icon in a button, counts as a tap on the whole element. */
 const things = 'a, button, label, article, [role], [tabindex]'
 const wheel = '.van-picker-column'
 
-/** What the user has tapped: an element, or a text that similar elements share, as back arrows do by `data-means`. */
+/** The element that the user has tapped, or its meaning as a text: the back arrows of all pages are one thing, 返回. */
 type Thing = Element | string | null
 
 interface Tap {
@@ -77,7 +77,7 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const isNewerThan = (wait: number) => timeStamp - tap.changedAt < wait
   if (touched.closest(knownAtAGlance)) return isNewerThan(TIME_TO_RECOGNISE)
   if (!touched.closest(decidingControls)) return false
-  // a popup has closed, and the user knows what it covered
+  // if a popup has closed since the first tap, the user recognises what it covered sooner than something new
   return tap.seen.includes(touched)
     ? isNewerThan(TIME_TO_RECOGNISE) || timeStamp - tap.at < TIME_TO_READ
     : isNewerThan(TIME_TO_READ)

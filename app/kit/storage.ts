@@ -16,7 +16,7 @@ export async function openStorage() {
     if (!key?.startsWith(PREFIX)) return
     const name = key.slice(PREFIX.length)
     if (newValue !== null) values.set(name, newValue)
-    // a value that differs is newer: `tabs` has brought it already
+    // The other tab may have stored a large value instead. If `tabs` has already brought that value, it stays.
     else if (values.get(name) === oldValue) values.delete(name)
   })
   if (typeof BroadcastChannel !== 'undefined') {

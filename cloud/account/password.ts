@@ -20,7 +20,7 @@ export async function hashSecret(secret: string): Promise<string> {
 
 const NO_ACCOUNT = `scrypt:${'A'.repeat(22)}:${'A'.repeat(43)}`
 
-/** Takes the same time without a stored secret, so that no stranger learns whether a number has an account. */
+/** If no secret is stored, the answer takes just as long: its time must not tell strangers who has an account. */
 export async function isSecret(secret: unknown, stored: unknown): Promise<boolean> {
   const hasSecret = typeof stored === 'string' && stored.startsWith('scrypt:')
   const [, salt, key] = (hasSecret ? stored : NO_ACCOUNT).split(':')

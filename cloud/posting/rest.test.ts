@@ -70,7 +70,7 @@ describe.each([
     await office.remove(items, id)
   })
 
-  test('of two users who enter a receipt for the same debt at once, one reads that less is left of it', async () => {
+  test('if two users save receipts for the same debt at the same time, the server refuses one and says what is left of the debt', async () => {
     const id = await storeDebt(5500)
     const item = await itemNow(id)
     const form = () => office.new({ ...partner, detail: [line(item, 3000)] })
@@ -90,7 +90,7 @@ describe.each([
 
   test.each([
     ['a return, in parts', -100, -30, -70],
-    ['a return, with a receipt of the other sign', -100, 30, -100],
+    ['a return of -100, of which a receipt of 30 settles nothing', -100, 30, -100],
     ['cents', 0.3, 0.1, 0.2],
     ['amounts that are stored as text', '100.50', '0.5', 100],
   ])('a debt that was paid in part stays open with its rest: %s', async (_, due, amount, left) => {
@@ -122,7 +122,7 @@ describe.each([
     expect(await openOnList(items, id)).toEqual([1, 50])
   })
 
-  test('a user who changes only a line of a receipt changes the rest of its debt, and no request can set that', async () => {
+  test('when a user changes a line of a receipt, the server reckons what is left of the debt, and ignores a `rest` that he sends', async () => {
     const id = await storeDebt(100)
     const { form } = await pay(id, 100)
     const [{ _id }] = form.record.detail

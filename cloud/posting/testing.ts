@@ -1,4 +1,4 @@
-/** Forms without a screen, by which tests save vouchers as the app does, with lost answers and broken connections. */
+/** Tests save vouchers with these forms, as the app does. A test can also lose an answer, or make the database fail. */
 import type { Doc } from '#model/request.ts'
 import { lateSaveKeys, CORRECTS_KEY } from '#model/request.ts'
 import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'
@@ -89,7 +89,7 @@ function unlessNotStored(error: Error) {
   if (!error.message.startsWith(NOT_STORED)) throw error
 }
 
-/** Makes about one in `oneIn` statements in transactions fail, until the returned function is called. */
+/** Lets statements in transactions fail, about one in `oneIn`, until the test calls the returned function. */
 export function cutOff(db: Database, { oneIn }: { oneIn: number }) {
   const whole = db.transaction
   db.transaction = (work) =>

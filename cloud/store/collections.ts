@@ -24,7 +24,7 @@ export type Described = Exclude<Collection, string>
 
 const KEYS = ['gid', 'uid', 'sid']
 
-/** Creates missing tables and indexes at the server's start. Requests can read and write no other tables. */
+/** Creates missing tables and indexes at the server's start. Requests can reach only the tables in `collections`. */
 export async function ensureCollections(db: Database, collections: Collection[]): Promise<void> {
   const tables = new Map<string, Described>()
   for (const one of collections) {
@@ -61,7 +61,7 @@ async function columns(tx: Database) {
   return new Map(rows.map((row) => [row.tbname, new Set(row.columns.split('\n'))]))
 }
 
-/** Keys get columns of their own, and indexes on these. So a change of other fields in `doc` updates no key's index. */
+/** Each key gets a column of its own, with an index. An index on `doc` would be updated when any field changes. */
 async function create(tx: Database, collection: Described) {
   const { name: tbname, keys } = collection
   await tx.query(sql`
@@ -82,7 +82,7 @@ const keyColumn = (key: string): Sql => sql`${name(key)} text collate "C" genera
 /** Indexes and queries share this SQL: PostgreSQL uses an index only if both have the same expression. */
 export const isWaiting = (field: string): Sql => sql`doc ->> ${literal(field)} = ''`
 
-/** Finds debts and jobs that are not settled, or only in part. `case … end = 1` makes the planner prefer the index. */
+/** Finds debts and jobs that are not fully settled. `case … end = 1` makes the planner prefer the index. */
 export const OPEN: Sql = sql`
   case when coalesce(num(doc -> 'rest'), 0) <> 0 or (coalesce(num(doc -> 'used'), 0) <> 1
     and coalesce(num(doc -> 'dueAmount'), 1) <> 0 and doc -> 'dueAmount' is distinct from '""') then 1 end = 1`

@@ -19,7 +19,7 @@ export const newSaveKey = () => ({ [SAVE_KEY]: newId() })
 const SUMS = ['amount', 'discount', 'dueAmount']
 export const FIGURES = ['quantity', 'unitPrice', 'amount']
 
-/** Vouchers that a user can change at once: colleagues wait while their sums are reckoned. */
+/** One request can change up to this many vouchers. Colleagues can't save these until the request is done. */
 const MOST_CHANGED = 100
 
 function changesAny({ $push = {}, ...sent }: Doc, fields: string[]) {
@@ -64,7 +64,7 @@ export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   return { updated, ...(data.length && { data }) }
 }
 
-/** A customer has paid what the lines of his receipt settle: no other customer can take his place. */
+/** If a receipt settles a customer's debts, users can't put a different customer into it. */
 function refuseOtherPartner({ partnerField: field, columns }: Voucher, record: Doc, sent: Doc, lines: Doc[]) {
   if (!field || !(field in sent) || sent[field] === record[field]) return
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)

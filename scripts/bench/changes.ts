@@ -1,4 +1,4 @@
-/** How many changes of goods go through in a second, and how large the database's write-ahead log is after many. */
+/** How many changes of goods the server stores in a second, and how large the database's write-ahead log gets. */
 import { randomBytes } from 'node:crypto'
 import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'

@@ -40,13 +40,13 @@ export interface LineStart {
 
 const withPrice = (item: Doc, { priceOf }: LineStart): Doc => (priceOf ? { ...item, unitPrice: priceOf(item) } : item)
 
-/** The form shows a card of the picked record. Lines without a card get the record's name and size. */
+/** Most lines show a card of the picked record. The lines of a claim get the record's name and size instead. */
 function lineFor(item: Doc, template: Doc): Doc {
   const line = { ...template, productId: item }
   return 'productId' in template ? line : copyInto(line, { name: item.name, size: item.size })
 }
 
-/** A complete line for one of several picked records. The user has typed the quantities of goods in their list. */
+/** A complete line for one of several picked records. In the list of goods, the user has also typed quantities. */
 export function filledLine(item: Doc, start: LineStart): Doc {
   const { template, isPieceWork } = start
   const line = lineFor(item, template)

@@ -12,7 +12,7 @@ export function login() {
   store.isLogin = true
 }
 
-/** Called when a user signs out or has a new password, or another one signs in, but not when a sign-in expires. */
+/** Called when a user signs out or sets a new password, and when another user signs in. Not when a sign-in expires. */
 export function logout() {
   store.isLogin = false
   // without a network the token stays valid until it expires

@@ -15,7 +15,7 @@ export function cellOf(value: unknown, column?: Column): string | number | unkno
   // a choice may be stored as 0, and is not missing then
   if (column && isChoice(column)) return textOf(value, column)
   if (!value) return ''
-  // a birthday has no hour, and may be too small a number for a time
+  // Birthdays have no hour. Those near 1970 are small numbers, which `isTime` does not take for times.
   if (column?.yearsBack) return textOf(value, column)
   if (column?.isMonth) return formatDate(value, 'YYYY-MM').data
   if (isTime(value)) return formatDate(value, 'YYYY-MM-DD hh:mm:ss').data
@@ -34,7 +34,7 @@ export const numberIn = (cell: unknown, column?: Column) =>
 
 export const cellText = (value: unknown, column?: Column) => String(cellOf(value, column))
 
-/** On cards a time reads 昨天 or 去年. A list without a column holds records: the card shows how many. */
+/** On cards a time reads 昨天 or 去年. */
 export function cardText(value: unknown, column?: Column) {
   if (column?.isMonth) return cellText(value, column)
   if (column?.type === 'calendar' && !column.yearsBack) return gettime(value)

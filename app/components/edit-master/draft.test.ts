@@ -23,7 +23,7 @@ const changedForm = (_id: string): any => ({
   ready: true,
 })
 
-test('a draft is deleted after a week, when the user leaves another form', () => {
+test('when a user leaves a form, the phone deletes drafts that are older than a week', () => {
   turnClock(1e12)
   keepDraft(changedForm('r1'))
   turnClock(1e12 + WEEK)

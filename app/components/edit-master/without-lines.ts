@@ -88,7 +88,7 @@ async function askToSaveAnyway(
   const { loaded } = editor
   const amounts = amountsIn(editor, changedFields)
   const replacedAmounts = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(storedAmounts[at]))
-  // the user knows these amounts now: the server asks no more
+  // The question shows the user the stored amounts. If he then saves, the server does not ask about them again.
   for (const [at, id] of amounts.entries()) loaded[id] = Number(storedAmounts[at])
   const content = `${message}\n您填写的是${replacedAmounts.map((id) => changedFields[id]).join('、')}`
   return (await modal({ title: '提示', content, confirmText: '仍然保存', cancelText: '返回核对' })) === true

@@ -10,14 +10,14 @@ export class Frame {
   private readonly observer: ResizeObserver
   private block?: Block
   private line = -1
-  /** How far the sheet is scrolled. This stays as it was while another page covers the sheet. */
+  /** How far the sheet is scrolled. The browser forgets this while another page covers the sheet. */
   private scrolledTo = { top: 0, left: 0 }
   private height = 0
 
   /** Called on scrolling, before the sheet is drawn, because measuring a page is slow after drawing. */
   onScroll = () => {}
 
-  /** `linesOf` tells in which lines rows are shown: a search hides some. */
+  /** `linesOf` gives the lines where rows stand. While a search hides some rows, row 8 may stand in line 2. */
   constructor(
     private readonly holder: HTMLElement,
     private readonly widths: Widths,

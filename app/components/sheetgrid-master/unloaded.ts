@@ -39,7 +39,7 @@ const keysOf = (sheet: Sheet, conditions: Filter, field = '_id'): Promise<Doc[]>
     pageSize: undefined,
   })
 
-/** All ids in the order that the user has chosen; records that were added since come last. */
+/** All ids in the order that the user has chosen. Records that were added later come last. */
 export async function allIds(sheet: Sheet): Promise<string[]> {
   const ids: string[] = (await keysOf(sheet, {})).map(({ _id }) => _id)
   if (!sheet.order) return ids
@@ -48,7 +48,7 @@ export async function allIds(sheet: Sheet): Promise<string[]> {
   return ids.sort((a, b) => placeOf(a) - placeOf(b))
 }
 
-/** All ids in the order of a column. Unsaved changes in the sheet count, too. */
+/** All ids in the order of a column. If the user has changed a value, the new one counts, even before he saves it. */
 export async function idsSortedBy(sheet: Sheet, x: number, descending: boolean): Promise<string[]> {
   const column = sheet.grid!.options.columns[x]!
   const keys = await keysOf(sheet, {}, column.id)
@@ -80,8 +80,8 @@ export async function fetchRows(sheet: Sheet, ids: string[]): Promise<Cells[]> {
 }
 
 /**
- * Loads the records that the sheet lacks, or at most `most` of the ones that `findIds` names. The user sees the
- * progress, and can stop it. Returns undefined if he does, and after a failure.
+ * Loads those records named by `findIds` that the sheet has not loaded yet, at most `most` of them. The user sees the
+ * progress, and can stop the loading. Returns undefined if he does, and after a failure.
  */
 export async function fetchMissing(sheet: Sheet, findIds = allIds, most = Infinity): Promise<Cells[] | undefined> {
   if (!sheet.fa.optionid) return []

@@ -4,7 +4,7 @@ import data from './data.ts'
 import { sampleFields } from './samples.calc.ts'
 
 export default editPage(data, {
-  // the names of a stored contact cannot change, since deliveries, receipts and payments repeat the short one
+  // deliveries, receipts and payments keep a copy of the short name, `nickname`
   lockedOnceStored: ['nickname', 'username'],
   calculate(event, fa) {
     fillSamples(event, fa, sampleFields)
