@@ -3,7 +3,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { refuseTakenPort } from './port.ts'
 
-test('an operator whose port is taken reads which setting names another one', async () => {
+test('the server tells the operator that its port is taken', async () => {
   const host = '127.0.0.1'
   const other = createServer().listen(0, host)
   await once(other, 'listening')

@@ -1,4 +1,4 @@
-/** A request to the data function in a URL, whose query holds objects as people type them: {name:"x"}. */
+/** Reads a request to the data function from a URL. There people can write {name:"x"} instead of {"name":"x"}. */
 import { readJson } from './json.ts'
 import { Refusal } from './store/index.ts'
 

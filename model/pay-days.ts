@@ -15,7 +15,7 @@ const LONGEST_ABSENCE = 10 * DAY
 const LEFT = '3'
 export const hasLeft = ({ state }: Doc) => String(state) === LEFT
 
-/** Users type the day of hiring as `up_time`. Without it the worker counts from the day of his record. */
+/** Users type the day of hiring into `up_time`. If it is empty, the day on which the record was made is used. */
 export const hiredAt = ({ up_time, register_date }: Doc): number => timeOf(up_time) || toNumber(register_date)
 
 export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule): number {
@@ -53,7 +53,7 @@ const isShort = (last: number, next: number, off: number[]) =>
 
 const LONGEST_WEEKEND = 3
 
-/** Returns the days on which more workers came than this `part` of those on the fullest day. */
+/** Example: if 50 workers came on the fullest day and `part` is 1/10, returns all days on which more than 5 came. */
 export function openDays(people: number[][], part: number): number[] {
   const heads = new Map<number, number>()
   for (const day of people.flat()) heads.set(day, (heads.get(day) ?? 0) + 1)

@@ -69,8 +69,8 @@ test('a user pastes customers from another program, is told which cells do not f
     String(a.nickname) < String(b.nickname) ? -1 : 1
   expect(seen.sort(byName)).toEqual([...customers].sort(byName))
 
-  // the user pastes the customers again, and below them two new ones, the second of them twice
-  // to save them all, the app needs only a few requests
+  // The user pastes the customers again, and below them two new ones, of which he pastes the second twice.
+  // The app saves all these rows with only a few requests.
   const asked: string[] = []
   mine.page.on('request', (request) => void (/TianJia/.test(request.postData() ?? '') && asked.push(request.url())))
   const more = ['新客户甲', '新客户乙', '新客户乙'].map((name) => [name, ...lines[0]!.slice(1)])
@@ -248,7 +248,7 @@ test('a user counts sixty articles with nothing but the keyboard of his phone', 
   expect(mine.errors).toEqual([])
 })
 
-test('a user at a PC types a date, and turns its wheels with the mouse', async () => {
+test('a user at a PC types a date, and turns the wheels of the date picker with the mouse', async () => {
   await moveToPC()
   const { page, open, field } = office.mine
   await open(`${GROUP}/personnel/holiday/Edit?id=${gid}&back=1`)

@@ -15,7 +15,7 @@ test('a purchase begins with the last price paid for the goods, however they are
   await store('T_Product', { name: '白卡纸', ...goods })
   // the form for goods fills in a purchase price of 1, which was never paid: the purchase begins with the selling price
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
-  // the last price was paid for a ton: it does not count for a purchase by the sheet
+  // the last price was paid for a ton of paper: a user who now buys single sheets gets the price before it
   for (const [register_date, unit, unitPrice] of [
     [1, '张', 1.7],
     [2, '张', 1.8],
@@ -67,7 +67,7 @@ test('a formula sets quantity and price anew, also if the user confirms before h
   expect(errors).toEqual([])
 })
 
-test('a user is asked if he enters tons of goods that are counted in sheets, and told if he deletes a purchase after a count', async () => {
+test('the app asks before it adds 2吨 to a stock counted in 张, and warns a user who deletes a purchase after a stock count', async () => {
   const { errors, open, tap, card, input, page, command, says, answer, shown } = office.mine
   const { change, store, first } = office.boss
   await store('T_groupBook', { nickname: '远山纸行', groupCode: 'YSZH0' })

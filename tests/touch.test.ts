@@ -6,7 +6,7 @@ import { addressOfChat, befriend, messagesOn } from './chats.ts'
 import { valueAtStop, compose, drag, pinch, placeOf, slowDown, tapAt, tapTwice, throwWheel } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
-/** Real touches, in many tests on a phone four times slower than this machine, in a slow network. */
+/** These tests touch the page as fingers do. Many of the tests run on a slow phone. */
 const office = useOffice({ books: true })
 
 const sheet = () => office.mine.page.locator('.van-popup--bottom:visible')
@@ -116,7 +116,7 @@ test.each([
   ['opens a page from the bar', '/pages/tabbar/tabbar-2/tabbar-2', '加朋友', inFront('ListAdd')],
   ['opens the search', `${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`, '搜索', '[type=search]:visible'],
   ['opens suggestions', `${GROUP}/production/outProduct/Edit?id=${gid}&back=1`, '候选项', '.combox-list'],
-])('a double tap that %s does not undo it', async (_, address, name, opened) => {
+])('a double tap %s, and the second tap does not undo that', async (_, address, name, opened) => {
   const { page, open, button } = office.mine
   for (const apart of [150, 500]) {
     // the app starts anew, so that the next page is still to be loaded
@@ -223,7 +223,7 @@ test('a user who has saved a record adds the next one with a tap in the same pla
   await expect.poll(route).toMatch(/Edit$/)
 })
 
-test('a user who has magnified the page can make it smaller again under an open sheet', async () => {
+test('a user can zoom the page with two fingers while the date picker is open', async () => {
   const { page, open, field, button } = office.mine
   await page.addInitScript(() => {
     const taken: boolean[] = []

@@ -1,4 +1,4 @@
-/** Installs a newer version of the Android app. The phone downloads the package, and refuses one of another app. */
+/** Installs a newer version of the Android app. The phone downloads the package, and refuses packages of other apps. */
 import { askPhone, onPhone } from './bridge.ts'
 import { fullAddress } from './files.ts'
 

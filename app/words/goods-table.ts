@@ -1,4 +1,4 @@
-/** A company's articles, for the catalogue and for taking stock. Stock limits sales only if `isStatistics` is 1. */
+/** A company's goods, for catalogue and stock-taking. Users can sell more than the stock unless `isStatistics` is 1. */
 import { bookkeeping, choices, col, labelledSlot, noPrint, editable, sheet, shown, slot } from './columns.ts'
 import { headsAndFields } from './heads.ts'
 import { placeholderMenu } from './menus.ts'

@@ -18,7 +18,7 @@ const settings = { dataDir, fileSpace: 1000, demoFileSpace: 1, freeSpace: 1, dem
 let address: string
 
 beforeAll(async () => {
-  // the clock stands still: each month has a folder of its own, and one might end during the tests
+  // the clock stands still: a new month would begin a new folder, which the tests would count as a file
   turnClock(Date.now())
   server.setErrorHandler<Error>((error, _request, reply) =>
     reply.code(error instanceof Refusal ? error.status : 500).send({ msg: error.message }),
@@ -67,7 +67,7 @@ test('a recording can be played from its middle', async () => {
   expect([reply.status, await reply.text()]).toEqual([206, '456'])
 })
 
-test('an account fills its space and no more, the trial account a smaller one', async () => {
+test('the server refuses files once an account has used up its space, which is smaller for the trial account', async () => {
   const file = 'x'.repeat(600_000)
   const outcomes = async (token: string, count: number) => {
     const replies = await Promise.all(Array.from({ length: count }, () => upload('a.txt', file, token)))
@@ -117,7 +117,7 @@ test('nothing stays of an upload that breaks off', async () => {
   await expect.poll(countStored).toBe(before)
 })
 
-test('a server that is shut down during an upload gives its space back to the user', async () => {
+test('when the server shuts down during an upload, the unfinished file takes none of the user’s space', async () => {
   const ending = fastify({ forceCloseConnections: true })
   const db = await testDatabase()
   await files(ending, { db, settings, callers } as any)

@@ -37,7 +37,7 @@ export async function askBeforeSecondPayRun(
   const time = record[payMonthField] && timeOf(record[payMonthField])
   const month = monthOf(time)
   const isStored = Boolean(recordBefore) && monthOf(timeOf(recordBefore![payMonthField])).start === month.start
-  // if this run is stored for the month already, only the people whom the user has added may be paid twice
+  // if this run is already stored for the month, the server checks only the people whom the user has added to it
   const addedLines = isStored ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isStored && !addedLines.length)) return
   await waitForTurn(tx, tbname, gid)
@@ -57,7 +57,7 @@ export async function askBeforeSecondPayRun(
   )
 }
 
-/** Finds other runs that pay people on these lines, and names these people. A run without people may pay anyone. */
+/** Finds other pay runs for people on these lines, and returns these runs and the people's names. */
 async function paidTwice(
   tx: Database,
   { lineTable }: Voucher,
@@ -79,6 +79,7 @@ async function paidTwice(
     const peopleOfRun = people(_id)
     return (
       peopleOfRun.some(({ productId }) => peopleOnForm.has(productId)) ||
+      // a run that lists no people is taken to pay everyone
       (!isStored && !(peopleOfRun.length && peopleOnForm.size))
     )
   })

@@ -45,7 +45,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['one value finds a list that has it', { tags: 'iron' }, ['bolt']],
   ['a whole list', { tags: ['iron', 'small'] }, ['bolt']],
   ['a whole object', { size: { w: 2, h: 1 } }, ['oil']],
-  ['part of an object is another object', { size: { w: 2 } }, []],
+  ['part of an object does not find the object', { size: { w: 2 } }, []],
   ['null finds null and missing fields', { up: null, size: null }, but('oil')],
   ['by id', { _id: 'nut' }, ['nut']],
   ['by ids', { _id: { $in: ['nut', 'gear', 'nobody'] } }, ['nut', 'gear']],
@@ -77,8 +77,8 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['a path through lists of lists', { 'city.county.countyCode': '110102' }, ['belt']],
   ['unequal matches a missing path, too', { 'detail.productId': { $ne: 'b' } }, but('nut', 'gear')],
   ['one element that meets all', { detail: { $elemMatch: { productId: 'b', n: { $lt: 5 } } } }, ['gear']],
-  ['a text in a list is no object without that field', { tags: { $elemMatch: { productId: null } } }, []],
-  ['one plain element among the wanted values', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
+  ['a search in lists for objects without a field finds no texts', { tags: { $elemMatch: { productId: null } } }, []],
+  ['a list in which one text is among the wanted values', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
   ['either, beside other conditions', { $or: [{ _id: 'bolt' }, { used: 0 }], gid: 'g2' }, ['gear']],
   ['a name that ends in a space', { 'networkIp ': 'home' }, ['gear']],
   ['names that every object has', { constructor: 'odd', toString: { $ne: 1 } }, ['oil']],
@@ -126,7 +126,7 @@ test('a user who may not see what is owed does not learn whether it is settled',
   expect(flat(where({ $open: true }, { ...sourceOf(db, 'T_Product'), shows })).text).toBe('false')
 })
 
-test('a user finds people by a part of a name, with an index the same ones as without', async () => {
+test('a search for part of a name finds the same people with an index as without one', async () => {
   await ensureCollections(db, ['T_plain', { name: 'T_people', keys: [], parts: ['name'] }])
   const names = [
     'Anna-Lena',

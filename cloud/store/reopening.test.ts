@@ -32,7 +32,7 @@ test('after a write on a full disk the database opens again, with all that was s
   await db.close()
 })
 
-test('a copy without its empty folders opens', async () => {
+test('a copied database opens even if its empty folders were not copied', async () => {
   const dataDir = join(folder, 'database')
   const db = await openDatabase({ dataDir })
   await ensureCollections(db, ['T_x'])

@@ -102,7 +102,8 @@ test('a user who asks what became of a save can’t read a record that is closed
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
   await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
   const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids
-  // the record is in the firm where the clerk may only add; he asks by the key of a change in his other firm
+  // The clerk can't read this record of the first company. He sends a change of it as if it were in the second, where
+  // he may edit. Then he uses the same key for a new record in the first.
   const ways = [adding(tbname), posting(tbname)].flatMap((save) => [true, undefined].map((asks) => ({ save, asks })))
   for (const { save, asks } of ways) {
     const sent: Doc = save({ supplier: '白鹭', supplier_fid: 'c', detail: [], [GENERATED_KEY]: ['remark'] })
@@ -113,7 +114,7 @@ test('a user who asks what became of a save can’t read a record that is closed
   }
 })
 
-test('a user who asks again and again what became of deletions that he never made does not fill the disk', async () => {
+test('asking what became of a deletion counts as a write, so that a user can’t fill the disk with questions', async () => {
   const { settings } = world
   const { writeSpace } = settings
   settings.writeSpace = 0

@@ -1,4 +1,4 @@
-/** How much a slow phone loads at its first start to the home tab, and how long the page freezes at most. */
+/** How much a slow phone loads to show the home tab for the first time, and how long the page freezes at most. */
 import { now, DAY } from '#model/clock.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 import { name } from '#cloud/store/sql.ts'

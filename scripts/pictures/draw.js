@@ -1,4 +1,4 @@
-/** Draws SVG from Tabler's icons: the app's icons for each build, and file types for `scripts/pictures.js`. */
+/** Makes SVG drawings of Tabler's icons, for the app's icons and for the pictures that `scripts/pictures.js` draws. */
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createRequire } from 'node:module'

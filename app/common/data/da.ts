@@ -44,8 +44,9 @@ const userState = () => ({
   tempData: '' as any,
   /** Records that the next list for picking leaves out. */
   ninIdArr: [] as string[],
-  /** While the user picks records for lines: the page data of the table that he picks from, and of the lines. */
+  /** The page data of the table from which the user picks records for a form's lines, such as goods for a delivery. */
   mainTable: '' as any,
+  /** The page data of the table that stores those lines. */
   mainDetail: '' as any,
   /** The place in `friendList` of the friend whose remark the user changes. No page sets it yet. */
   changeData: { ind: -1 },
@@ -53,7 +54,7 @@ const userState = () => ({
   friendList: '' as Doc[] | '',
   /** Messages that the server has not confirmed. Undefined until they are read from the phone. */
   unsent: undefined as Unsent[] | undefined,
-  /** Which changes of friends and chats this phone has, and what it sends. Another object here means another user. */
+  /** The state of loading friends and sending messages. When the user signs out, a new object replaces this one. */
   friendNews: {
     /** The phone has all changes until this time. */
     since: 0,
@@ -63,7 +64,7 @@ const userState = () => ({
     lastOwnChange: 0,
     sendingTo: new Set<string>(),
     uploadingTo: new Set<string>(),
-    /** Friends for whom an upload takes long: their other messages are sent before the file. */
+    /** Friends for whom a file takes long to upload. Later texts to them do not wait for the file. */
     slowlyTo: new Set<string>(),
     /** The result of the first load, empty while it runs. */
     state: '' as '' | 'there' | 'failed',

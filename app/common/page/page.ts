@@ -113,7 +113,7 @@ async function fillLines(fa: PageData, route: string) {
   fa.detail = detail
 }
 
-/** The page data of the table whose records these columns name, goods for example; false if they name none. */
+/** Returns the page data of the table to which these columns refer, such as the goods for delivery lines. */
 export async function getQuote(columns: Column[]): Promise<PageData | false> {
   const column = cardColumn(columns, 'cardObj', 'cardArray')
   const quote = column && quotedPage(column)

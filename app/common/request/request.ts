@@ -28,7 +28,7 @@ const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'
 
 let checking: Promise<boolean | undefined> | undefined
-/** The user may have signed out or in since the server accepted this token, in another window. */
+/** The token that the server accepted last. After a sign-out in another window, `token()` no longer returns it. */
 let trustedToken: unknown
 let sentToLogin = false
 

@@ -1,4 +1,4 @@
-/** Drafts: what the user has typed and not saved stays on the phone, which may end the app when it is out of sight. */
+/** The app stores unsaved input on the phone as a draft, because phones often end apps that are out of sight. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { da } from '#app/common/data/da.ts'

@@ -12,7 +12,7 @@ test.each([
   expect(titleColour(scrollTop, 200)).toBe(colour)
 })
 
-test('the home button leads to the tab above the first open page, and from pages outside the tabs to the entry page', () => {
+test('the home button leads to the tab whose folder holds the page that was opened first, or else to the entry page', () => {
   const isTab = (route: string) => route.startsWith('pages/tabbar/')
   expect(tabOf('pages/tabbar/tabbar-5/group/List', isTab)).toBe('/pages/tabbar/tabbar-5/tabbar-5')
   expect(tabOf('pages/color/List', isTab)).toBe('/pages/tabbar/tabbar-1/tabbar-1')

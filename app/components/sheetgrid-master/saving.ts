@@ -15,7 +15,7 @@ import { changesOf, isChanged, refusals } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 import { addRows, unmarkOtherDefaults, updateRow, showNumbers } from './storing.ts'
 
-/** New rows in one request. The server refuses or stores them together: larger groups would often be sent again. */
+/** New rows in a request. If one of them is faulty, the server refuses all, and the app sends the others again. */
 const GROUP = 500
 const SENT_TOGETHER = 6 // changed rows that are sent at the same time
 
@@ -124,9 +124,9 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * Sends a refused group again without the rows whose values the server has named as taken. If several of the rows
- * share such a value, the first of them is sent, too: perhaps no stored record has the value. If the server has named
- * no value, each half of the group is sent by itself.
+ * Sends a refused group again without the rows whose values the server has named as taken. The server also names a
+ * value that two new rows share, even if no stored record has it: so the first of these rows is sent again. If the
+ * server has named no value, each half of the group is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options

@@ -37,7 +37,7 @@ test('a user who overwrites an amount that a colleague has changed is refused on
   ])
 })
 
-test('with a changed list the sheet also sends the old one, so that entries of colleagues stay', async () => {
+test('the sheet also sends the old version of a changed list, so that the server keeps what colleagues have added', async () => {
   const columns = ['name', 'liaisons'].map((id) => ({ id, title: id, type: id === 'name' ? 'text' : 'array' }))
   const row = rowOf({ _id: '1', name: '甲', liaisons: [{ name: '乙' }] }, columns)
   const sheet = { fa: pageData({ tbname: 'T_test' }), grid: { options: { columns, data: [row] }, refresh() {} } } as any

@@ -13,7 +13,7 @@ export async function viewByLink(db: Database, _id: string, tbname: string): Pro
   const lasting = { _id, endDate: { $gt: now() } }
   if (tbname === SHARES) return { rows: lasting }
   const share = await findOne(db, SHARES, lasting)
-  // a shared list of sums stands in the share itself, and opens no records
+  // shared sums are stored in the share itself, so its link opens no records
   if (!share || share.rows) return undefined
   const view = await viewOfShare(db, share, tbname)
   if (!view) return undefined
@@ -44,7 +44,7 @@ async function viewOfLines(db: Database, lines: TableData, share: Doc, tbname: s
   const { gid } = share
   let [table, rows]: [TableData | undefined, Filter] = [lines, { sid: { $in: share.dataIds }, gid }]
   if (tbname === lines.tbname) return { rows }
-  // delivery lines name goods; lines of piece work name delivery lines, and so lead to the goods in two steps
+  // Delivery lines refer to goods. Lines of piece work refer to delivery lines, and reach the goods in two steps.
   for (const types of [['cardObj', 'cardArray'], ['cardObj']]) {
     const referred = referredBy(table, types)
     if (!referred) return undefined

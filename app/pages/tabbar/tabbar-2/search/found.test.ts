@@ -22,7 +22,7 @@ test('people whom the user has chosen to follow stay chosen while he searches fo
   expect(chosenWith(both, found('ann', '0', 0))).toEqual([found('firm', '3')])
 })
 
-test('a card repeats nothing, and shows choices by their names', () => {
+test('a card shows each text only once, and the word 汉族 instead of its stored number', () => {
   const person = { nickname: '林小鹿', username: '13900000001', telphone: '13900000001', clan: '1', signature: '' }
   expect(foundLines(person)).toEqual(['13900000001', '汉族'])
   // an organisation has its industry in the field `clan`

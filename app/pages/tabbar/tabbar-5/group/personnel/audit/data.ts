@@ -11,7 +11,7 @@ export default {
     tbname: '审核',
     ...sheet(),
     columns: [
-      // the worker's request, which is a record of the table `tbname`
+      // the worker's request; the next column says in which table it is stored
       col('productId', '引用表', 'cardObj', { cardTbname: 'T_Product', cardTbnameIn: 'tbname' }),
       col('tbname', '表名', 'text', { ...locked, namesTable: true, defaultVal: '支出' }),
       col('type', '表中文名', 'autocomplete', typedBefore()),
