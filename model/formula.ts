@@ -1,5 +1,5 @@
 /**
- * Computes the formulas by which users convert units, such as 出库数量*500. A value can be a product, too:
+ * Computes the formulas by which users convert units, such as 出库数量*500. A field can itself hold a calculation:
  * the size 1194*889 is put into the formula as it is.
  */
 import { isNumeric, plain, round } from './amount.ts'

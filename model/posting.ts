@@ -44,7 +44,10 @@ export function whichRecord({ inNumber, outNumber, names, name, productId }: Doc
   return words.length ? `：${words.join(' ')}` : ''
 }
 
-/** The field with the id of the customer or supplier. A receipt or payment can't settle the debts of others. */
+/**
+ * Returns the field with the id of the customer or supplier whose debts a receipt or payment settles. Returns undefined
+ * for vouchers that settle no debts, such as deliveries.
+ */
 export function partnerField([partner]: Column[], [debtPartner]: Column[] = []): string | undefined {
   return partner?.selTbname && partner.id === debtPartner?.id && partner.selTbname === debtPartner.selTbname
     ? `${partner.id}_fid`
@@ -104,7 +107,7 @@ export function movedStock(level: unknown, change: unknown, sign: Sign): number 
 
 const WORDS_FOR_NOTHING = ['undefined', 'NaN']
 
-/** The running balance of a partner or the company is a text with one decimal. No voucher moves one yet. */
+/** The running balance of a partner or the company is a text with one decimal. No voucher moves a balance yet. */
 export function movedBalance(balance: unknown, change: unknown, sign: Sign): string | undefined {
   const moved = movedStock(WORDS_FOR_NOTHING.includes(String(balance)) ? 0 : balance, change, sign)
   return moved === undefined ? undefined : fixed(moved, 1)

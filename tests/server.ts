@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** The system gives these ports to no other connection: a restarted server gets its port back. */
+/** The system never picks a port from this range by itself. So a restarted server finds its old port free. */
 const PORTS = [11_000, 32_000] as const
 
 export interface Server {

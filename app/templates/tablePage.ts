@@ -9,7 +9,7 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** If true, an address with another user's id opens no sheet. Otherwise it shows the user his own rows. */
+  /** If true, the page refuses an address with another user's id. If false, it shows the rows of the signed-in user. */
   ownIdOnly?: boolean
   /** Called after each entry. It works out, for example, the ratios of all shareholders from their amounts. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown

@@ -106,7 +106,7 @@ const closedFields = ({ username, telphone }: Doc) => ({
   token: [],
 })
 
-/** For this time a user can have his closed account back. After that his number may be another person's. */
+/** Within this time a user can get his closed account back. After that his number may be another person's. */
 const RESTORABLE = 30 * DAY
 const canBeRestored = ({ writeOff_date }: Doc) => Number(writeOff_date) > now() - RESTORABLE
 

@@ -19,7 +19,7 @@ export async function storeMessage(tx: Database, uid: string, { receiver, item, 
   const friendRecords = await find(tx, FRIENDS, { $or: [mine, theirs] })
   const friend = friendRecords.find((one) => one.uid === uid)
   if (!friend) throw new Refusal('对方已不在好友列表中', 409)
-  // a message of a blocked sender is stored as if it had been received: so it never arrives
+  // a message from a blocked sender is marked as received at once, so that the receiver's phone never gets it
   const mayArrive = !isBlocked(friendRecords.find((one) => one.uid === receiver))
   const { hasBeenSentId, content, contentType, createTime } = item
   const contentDuration = contentType === TEXT ? '' : item.contentDuration

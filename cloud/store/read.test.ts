@@ -220,7 +220,7 @@ describe('counts', () => {
       [5, 0.1, 0.5, 5, -5, 5, 1000, 5, -0.1, 1e60],
     ],
     [['', ' ', '.', '1.2.3', '5元', '1,200', 'NaN', '0x10', '1_000', '9'.repeat(51), null, true, ['5'], { n: 5 }], []],
-  ])('counts take %j for numbers as filters do', async (values, numbers) => {
+  ])('a count knows which of these values are numbers: %j', async (values, numbers) => {
     const records = values.map((value) => ({ gid: 'sums', dueAmount: value, amount: '7', quantity: value }))
     const { ids } = await insert(db, 'T_otherWage', records)
     const found = await Promise.all(

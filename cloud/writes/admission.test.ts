@@ -14,7 +14,7 @@ beforeAll(async () => {
 const many = () => Array.from({ length: 20_001 }, () => ({ gid, sid: 'a' }))
 
 test.each(['T_outDetail', 'T_Product', 'T_attData', 'T_staff', 'T_stock'])(
-  'a user who may not add to %s reads that; a user who may add reads that his list is too long',
+  'only a user who has the right to add to %s learns that his list is too long',
   async (tbname) => {
     const add = ({ ask }: Person) => ask(tbname, 'TianJia', { contentObj: many() })
     await expect(add(clerk)).rejects.toThrow('403')
@@ -50,7 +50,7 @@ test.each([
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('413')
 })
 
-test('of the earlier saves that a form’s save corrects, only the last hundred count', () => {
+test('if a form sends the keys of a million earlier saves, the server reads only the last hundred', () => {
   const keys = Array.from({ length: 1_000_000 }, (_, at) => `key ${at}`)
   expect(lateSaveKeys({ [CORRECTS_KEY]: keys })).toEqual(keys.slice(-100))
 })

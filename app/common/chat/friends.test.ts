@@ -74,7 +74,7 @@ describe('the friend load', () => {
     expect(names()).toEqual(['a'])
   })
 
-  test('a load without an answer is tried again within seconds, so that the news need not wait for a minute', async () => {
+  test('if a request for the friends gets no answer, the app sends it again within ten seconds', async () => {
     vi.useFakeTimers()
     let end = () => {}
     vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (end = () => resolve({}))))
@@ -156,7 +156,7 @@ describe('news', () => {
     expect(payloadsOf('receiveChat')).toHaveLength(4)
   })
 
-  test('the server answers before it has stored a message that the user is sending: the message stays, and news are fetched again', async () => {
+  test('a message that the user sends while the app fetches news stays in the chat, and news are fetched again', async () => {
     const [before, own] = [item('1', { register_date: 1 }), item('2', { register_date: 7.001 })]
     rows = [friend('a', { log: [before] })]
     await receive()
@@ -206,7 +206,7 @@ describe('news', () => {
     expect(names()).toEqual(['a'])
   })
 
-  test('a message or friend that was deleted elsewhere goes here, too', async () => {
+  test('a message or friend that the user deletes on another device disappears from this phone', async () => {
     rows = [friend('a', { log: [item('1'), item('2')] }), friend('b')]
     await getFriend()
     removeHere('1')

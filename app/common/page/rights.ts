@@ -34,7 +34,10 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
-/** Whether the menus show a table. If a position has only one entry, it counts for all tables that are not closed. */
+/**
+ * Whether the menus show a table. If a position has rights on a single table, these rights count here for all tables,
+ * except for those with `closedWithoutRight`.
+ */
 export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
   const entries = matrix || [{ tbname: '', permission: LOOK_ONLY }]
@@ -43,7 +46,7 @@ export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: strin
   return isCreator() || Boolean(entry?.permission.look)
 }
 
-/** Whether the server keeps this field from the user, since his position names no table that needs it. */
+/** Whether the server hides this field from the user. A right on its table or on one in `openedBy` reveals it. */
 export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column, record: Doc = {}): boolean {
   const closed = closedFields(tbname).find(({ fields }) => fields.includes(id))
   if (!closed) return false
@@ -104,7 +107,7 @@ const kinds: Record<string, Kind> = {
 const lookTool = (): Record<string, Tool> => ({
   excelout: { comm: 'excelout', img: 'excelout.png', cnName: '导出Excel', check: true },
 })
-/** The tool 确定: it hands a line to the form of its record, or makes a new record of the rows that are ticked. */
+/** The tool 确定 puts a line into the open record, or makes new records from the rows that the user has ticked. */
 export const confirmTool = (check = true): Record<string, Tool> => ({
   save: { comm: 'save', img: 'save.png', cnName: '确定', check },
 })
@@ -145,7 +148,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
   const deciding = decidingTable(fa, route)
   const { configured, ...rights } = ownRights(deciding, deciders)
   fa.permission = rights
-  // a user who picks records or reads lines works on another table, where he may have all rights
+  // a user who picks records or reads lines gets no message about missing rights: his work is on another table
   const isOwnWork = !fa.sign && deciding === fa.tbname
   // neither a visitor by a link nor a user without a company has an administrator to ask
   if (isKnown && !configured && isOwnWork && !da.share && da.groups.length) toast('没有配置权限，联系组织管理员配置')

@@ -46,7 +46,7 @@ beforeEach(() => {
   Object.assign(answer, { confirms: true, affectedDocs: 1, left: [] })
 })
 
-test('the ticked rows are deleted from the last to the first, and each message names the place', async () => {
+test('the ticked rows are deleted from the bottom up, and each message gives the row’s number in the list', async () => {
   const list = openList(['a', 'c'])
   await remove(list)
   expect(deleted).toEqual(['c', 'a'])
@@ -61,7 +61,7 @@ test('a row can be deleted while the list loads anew', async () => {
   expect(deleted).toEqual(['b'])
 })
 
-test('a user who deletes the ticked rows, and has ticked none, deletes nothing', async () => {
+test('the command to delete the ticked rows deletes nothing if no row is ticked', async () => {
   const list = openList([])
   list.fa.config.rightIcon = NOT_TICKING
   await remove(list)

@@ -8,8 +8,7 @@ export default editPage(data, {
   question: positionWithoutRights,
   calculate(event, fa) {
     fillPersonSamples(event, fa)
-    // The server marks no worker as used yet, so the user can always change the job number. The server then also
-    // changes it in the punches.
+    // this has no effect yet: the server marks no worker as used, so the user can always change the job number
     const [, , record] = event ?? []
     if (record?.used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
