@@ -14,7 +14,7 @@ export const isNumeric = (value: unknown): value is string | number =>
   (typeof value === 'number' || (typeof value === 'string' && value.length <= LONGEST_NUMERAL)) &&
   NUMERAL.test(String(value))
 
-/** Empty and other texts count as 0. */
+/** A value that is no number, such as an empty text, counts as 0. */
 export const toNumber = (value: unknown) => (isNumeric(value) ? Number(value) : 0)
 
 export const sum = (...values: unknown[]) => Number(textOf(values.map(decimalOf).reduce(plus, ZERO)))
@@ -76,7 +76,7 @@ const roundedTo = ({ units, places }: Decimal, wanted: number): Decimal => ({
   places: wanted,
 })
 
-/** Rounds to the nearest whole, and halves away from zero. */
+/** Divides, and rounds to a whole number: 2.5 to 3, and -2.5 to -3. */
 function divide(units: bigint, by: bigint) {
   const [over, under] = by < 0n ? [-units, -by] : [units, by]
   return (2n * over + (over < 0n ? -under : under)) / (2n * under)

@@ -4,7 +4,10 @@ import { parse, type Node } from 'acorn'
 import { expect, test } from 'vitest'
 
 const ASSETS = 'dist/app/assets'
-/** Syntax that came to Chrome after 79, or to Safari after 14. A lower `ecmaVersion` would refuse more than that. */
+/**
+ * Syntax that came to Chrome after 79, or to Safari after 14. The parser can't find it by an older `ecmaVersion`, which
+ * would also refuse syntax that these browsers know, such as `import()`.
+ */
 const isUnknown: Record<string, (node: any) => boolean> = {
   ChainExpression: () => true,
   LogicalExpression: ({ operator }) => operator === '??',

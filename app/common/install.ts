@@ -10,7 +10,7 @@ import { href, request } from './request/request.ts'
 import { withShare } from './session/share.ts'
 import type { RouteEntry } from './route/build.ts'
 
-/** Asks the server again who is signed in. Returns true for a visitor by a link, undefined without user or answer. */
+/** Asks the server again who is signed in. Returns true for a visitor of a shared page, who need not sign in. */
 export async function $request(): Promise<any> {
   da.resTime = 0
   if (!(await request())) return undefined

@@ -1,4 +1,4 @@
-/** Gives components `$life` and `$page`, and pages the hooks below. A page's hook runs after that of its template. */
+/** Every component gets `$life` and `$page`. A page can have the hooks below: each runs after that of its template. */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'
@@ -30,7 +30,7 @@ declare module 'vue' {
     onBackPress?: () => boolean | void
     /** Finds out whether the last save was stored, before the user is asked about unsaved work. */
     checkLastSave?: () => Promise<unknown> | undefined
-    /** Whether the user would lose what he has typed. A text replaces the usual words of the question. */
+    /** True, or a text, if the user would lose what he has typed. He reads the text before he leaves. */
     hasUnsaved?: () => boolean | string
     dropUnsaved?: () => void
   }

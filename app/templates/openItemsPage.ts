@@ -16,11 +16,11 @@ import type { Choosing } from './choicePage.ts'
 
 export interface OpenItemsSettings {
   title: string
-  /** The user can also export, print and share the sums, and their count has a label. */
+  /** The user can also export, print and share the sums. A label then explains the number of deliveries in each sum. */
   canShareSums?: boolean
 }
 
-/** The user ticks unpaid deliveries of a partner, or the sums of several, and settles them by receipts or payments. */
+/** The user ticks unpaid deliveries of one partner, or the sums of several partners, and records them as paid. */
 export const openItemsPage = (table: TableData, { title, canShareSums = false }: OpenItemsSettings) =>
   choicePage(table, {
     title,

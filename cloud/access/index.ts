@@ -29,8 +29,8 @@ export function policyOf(tbname: string): Policy {
 }
 
 /**
- * Tells which records and fields the caller sees in each table. `network` is where his request comes from: visitors who
- * sign in may look up accounts, but only so often from one network.
+ * Tells which records and fields the caller sees in each table. `network` is where his request comes from: the server
+ * limits how often the sign-in pages look up accounts from one network.
  */
 export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} }: Datar, network = ''): ViewOf {
   return async (tbname): Promise<View> => {
@@ -39,7 +39,7 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
     const ask = { db, match: isJoined ? {} : matchObj, isJoined, network, ...companyOf(matchObj) }
     const shared = me.share ? await viewByLink(db, me.share, tbname) : undefined
     if (shared) {
-      // no record shows a visitor from which network address it was written
+      // `register_ip` is the network address of the user who wrote the record: visitors do not see it
       const usual: Partial<View> = (await policy.view?.(LINK_VISITOR, { db, match: {} })) ?? {}
       const shows = (field: string) =>
         field !== 'register_ip' && [usual, shared].every((view) => view.shows?.(field) ?? true)

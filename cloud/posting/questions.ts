@@ -20,7 +20,7 @@ interface Saving {
   hasNoLines: boolean
 }
 
-/** The user is asked neither about slips to which he has agreed, nor about those that are stored already. */
+/** The user is not asked again about values that he has confirmed, nor about values that are already stored. */
 export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }: Save) {
   const { lines, linesAfter, items } = saving
   const ofLines = lines.flatMap((line, at) => {
@@ -53,7 +53,7 @@ function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: t
 /** Asks about a line that settles more than is owed, or pays for more pieces than were delivered. */
 function moreThanLeft(voucher: Voucher, item: Doc, lineAfter: Doc, stored: Doc = {}) {
   const leftNow = voucher.due && leftOf(item, voucher.due)
-  // the pieces of a delivery may not be counted yet
+  // for example, a delivery has no quantity until its pieces are counted
   if (!isNumeric(leftNow)) return ''
   const settles = toNumber(amountSettledBy(voucher, lineAfter))
   const settledBefore = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0

@@ -24,13 +24,13 @@ export async function docsOf(db: Database, statement: Sql): Promise<Doc[]> {
   })
 }
 
-/** Refuses records that are too long for an answer, or, with `copies`, for a projection that repeats their values. */
+/** Refuses records that are too long for an answer. `copies` is how often the next projection can repeat each value. */
 export function refuseHuge(docs: Doc[], copies?: number, knownLengths: Lengths = new Map()) {
   const length = lengthOf(docs, knownLengths)
   if (copies ? length * copies > MOST_BEFORE_PROJECTION : length > MOST_CHARACTERS) throw tooMuch()
 }
 
-/** Lengths by value, so that a part that joined records share is measured only once. */
+/** The length of each part of the records. Joined records can share a part: it is measured only once. */
 export type Lengths = Map<unknown, number>
 
 function lengthOf(value: unknown, knownLengths: Lengths): number {

@@ -8,7 +8,7 @@ const RETRY_AFTER = 1000
 
 /** Hears the news that server processes send each other, on a connection that is opened again when it was lost. */
 export function openListener(url: string) {
-  /** Each channel's listeners. Each may have a second function, called when news may be lost. */
+  /** By channel: the functions that get its news, each with a function to call if news has perhaps been missed. */
   const listenersByChannel = new Map<string, Map<(payload: string) => void, (() => void) | undefined>>()
   let client: Promise<pg.Client> | undefined
   let retryTimer: NodeJS.Timeout | undefined

@@ -79,7 +79,7 @@ beforeAll(async () => {
 
 beforeEach(() => turnClock(chinaTime(2026, 5, 4, 9)))
 
-test('an attendance sheet judges each person by the shifts of his position, also nights that end in the next month', async () => {
+test('an attendance sheet judges each person by the shifts of his position, and counts a night shift that ends in the next month', async () => {
   const sheet = await ask('getAttData', { salaryDate: april(17, 11) })
   expect(linesByName(sheet, 'bubbDays', 'validDays', 'lateMinute')).toEqual({ 罗: '2 2 0', 孟: '1 1 0', 白: '1 1 0' })
   expect(JSON.stringify(sheet.body)).not.toContain('wage')
@@ -148,7 +148,7 @@ test('a pay run needs the month’s attendance sheet, and leaves out only people
     { sid: 'march', productId: 's', amount: 1 },
   )
   const run = await ask('salary', { salaryDate: april(20) })
-  // sales are taken to be four times all piece work, which is 1000: the sellers get 1 % of them
+  // All piece work costs 1000, and sales are taken to be four times that. The seller gets 1 % of 4000.
   const pay = linesByName(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
   expect(pay).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(pay).not.toHaveProperty('古')
@@ -168,7 +168,7 @@ test.each([
   else await written
 })
 
-test('a user gets no attendance sheet while a person has over ten thousand punches, and reads his staff number', async () => {
+test('if a worker has over ten thousand punches, the user reads that worker’s staff number in place of an attendance sheet', async () => {
   const other = await world.foundCompany(boss, '别的公司')
   await world.db.query(sql`
     insert into "T_attData" (doc)

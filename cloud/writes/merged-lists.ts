@@ -4,7 +4,7 @@ import { SEEN_FIELDS, type Doc, type Filter } from '#model/request.ts'
 import { lockRows } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** Two users may change one list at once, such as the files of a record: what each has added or removed is kept. */
+/** When two users change one list at once, such as the files of a record, the changes of both are stored. */
 export async function withMergedLists({ db, datar }: Write, allowed: Filter, content: Doc): Promise<Doc> {
   const { tbname, matchObj = {} } = datar
   const before: Doc = (datar.contentObj as Doc)[SEEN_FIELDS] ?? {}

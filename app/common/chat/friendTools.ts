@@ -1,4 +1,4 @@
-/** The commands for a friend: his chat offers only some. Commands that are missing in `changes` open a form. */
+/** What a user can do with a friend, for example block him. A command that is not in `changes` opens a form. */
 import { BLOCKED } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
 import type { Tool } from '#app/words/tools.ts'

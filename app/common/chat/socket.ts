@@ -54,7 +54,7 @@ async function openAnew() {
       return undefined
     },
   )
-  // another user has signed in meanwhile, and waits for this call
+  // Another user has signed in meanwhile. This attempt must connect him, since only one runs at a time.
   if (da.uid !== uid) return openAnew()
   if (!ticket) return
   closeSock()

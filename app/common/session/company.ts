@@ -105,7 +105,7 @@ interface OpeningPage {
   $page: Pick<PageHandle, 'isFront'>
 }
 
-/** Goes to the company of a page's record. The phone may restart a page after the user has gone to another company. */
+/** Goes to the company of a page's record. When the phone opens an old page again, a different company can be open. */
 export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: string, _id: string): Promise<boolean> {
   const otherCompanies = da.groups.map(({ _id }) => _id).filter((_id) => _id !== da.gid)
   if (da.share || !otherCompanies.length) return false
@@ -144,7 +144,7 @@ export function ownStaff(anew = false): Promise<unknown> {
   return staff.answer
 }
 
-/** Loads staff records with position, wage and shifts. The first one becomes the user's own. */
+/** Loads staff records with position, wage and shifts. The first one is taken for the record of the user himself. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
   const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, { again: true })
