@@ -23,7 +23,7 @@ export interface Settings {
   /** WRITE_SPACE, DEMO_WRITE_SPACE: how many MB of records one account may write in a day, and how many the trial account. */
   writeSpace: number
   demoWriteSpace: number
-  /** FREE_SPACE: if fewer MB are free on the disk, users can't add files, or records to the embedded database. */
+  /** FREE_SPACE: how many MB must be free on the disk for new files, and for new records in the embedded database. */
   freeSpace: number
   /** DATABASE_URL: a PostgreSQL server (15 or later) in place of the embedded one; processes may share it. */
   databaseUrl: string

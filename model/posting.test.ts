@@ -48,7 +48,7 @@ test.each([
     undefined,
   ],
   [
-    'a line behind one without goods is not checked, since it moves no stock',
+    'an incomplete line follows one without goods, and so changes no stock',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],

@@ -48,7 +48,7 @@ export const isInMatrix = (data: TableData) =>
 
 export const trialRefusal = (title: string) => `体验账号仅供试用，不保存${title}`
 
-/** A deleted friend's record keeps the id of its owner with "del_" in front. That is no user's id. */
+/** Some deleted records stay, with "del_" in front of their owner's id. Such a text names no user or company. */
 export const isId = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !value.includes('del_')
 

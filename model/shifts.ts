@@ -15,7 +15,7 @@ export interface Windows {
   down: [number, number]
 }
 
-/** Seconds. If a shift does not say when its punches count, they count this long before and after its start and end. */
+/** Seconds. For a shift from 8:00, punches from 6:00 to 10:00 count, unless the shift names a time for them. */
 const AROUND = 7200
 
 export function windowsOf(shift: Doc): Windows {
@@ -65,8 +65,8 @@ interface Day {
 }
 
 /**
- * The punches of each day, by its midnight. `punches` start with the oldest, some days before the first wanted day.
- * If one shift ends when another begins, the earlier punches show whether the worker comes or goes.
+ * The punches of each day, by its midnight. `punches` must be sorted by time, and begin some days before the first day
+ * that the caller needs. Where one shift ends and another begins, earlier punches show if the worker comes or goes.
  */
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
   const days = new Map<number, Day>()

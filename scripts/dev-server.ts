@@ -1,4 +1,4 @@
-/** In development one process serves everything: Vite the app, and our own server its requests, files and socket. */
+/** In development one process runs Vite, which serves the app, and our own server, which answers the app's requests. */
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { FastifyInstance } from 'fastify'
 import type { Plugin, RunnableDevEnvironment, ViteDevServer } from 'vite'

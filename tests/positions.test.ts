@@ -22,7 +22,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      // a key, since taps would all come in the same place of the screen, where the app ignores quick taps
+      // The test presses the space bar. Taps would all hit the same place, where the app ignores quick ones.
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }

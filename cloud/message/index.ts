@@ -1,4 +1,4 @@
-/** The web socket by which the server tells a user's devices to fetch new messages and print orders. */
+/** By this web socket the server tells a user's devices that there is a new message, or something to print. */
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
@@ -12,7 +12,7 @@ import { Turns } from '#cloud/limits/turns.ts'
 import { Connections } from './connections.ts'
 import { handleFrame } from './frames.ts'
 
-/** Bytes of a frame, which names a receiver and an id. PostgreSQL's `notify` would refuse long ones. */
+/** Bytes: enough for a receiver and an id. PostgreSQL's `notify` passes them on, and would refuse a long text. */
 const LONGEST_FRAME = 1000
 const HEARTBEAT = 30_000
 /** Milliseconds that the server waits after a text from a device before it reads the next one. */

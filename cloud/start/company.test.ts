@@ -29,7 +29,7 @@ test('a new company has its default rows once, in their order, also after a lost
   expect(company).toMatchObject({ _id: id, uid: founder.uid })
 })
 
-test('deleted default rows come back once when several of the company’s people open the app, and never for a stranger', async () => {
+test('colleagues who open the app together bring deleted default rows back only once; a stranger is refused', async () => {
   const [boss, clerk, guest] = [await world.person('owner'), await world.person('clerk'), await world.person('other')]
   const gid = await world.foundCompany(boss, '空公司')
   await world.employ(boss, gid, clerk)

@@ -3,7 +3,7 @@ import type { Database } from './types.ts'
 const DEADLOCK = '40P01'
 const MOST_TRIES = 5
 
-/** A transaction that the database undoes to end a deadlock runs again: `work` must change nothing outside of it. */
+/** Runs `work` again if the database has undone it to end a deadlock. What `work` changes elsewhere stays changed. */
 export async function transactionWithRetry<T>(db: Database, work: (tx: Database) => Promise<T>): Promise<T> {
   for (let times = 1; ; times++)
     try {

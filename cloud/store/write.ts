@@ -60,7 +60,7 @@ export async function update(db: Database, tbname: string, filter: Filter, conte
   return countUnlessTooLong(await runAndMeasure(db, statement), view)
 }
 
-/** Many short changes, too, can make a record too long. */
+/** Many short changes can make a record too long, though each of them is allowed. */
 function countUnlessTooLong({ n, longest }: Changes, view?: View): number {
   if (longest > (view?.longest ?? 4 * LONGEST_RECORD)) throw new Refusal('内容过长', 413)
   return n
@@ -100,8 +100,8 @@ export async function remove(db: Database, tbname: string, filter: Filter, view?
 }
 
 /**
- * Makes a record the default of its owner, as a user's main company. `filter` has the record's `_id`, and the owner. His
- * other records get the `content`, such as `{ main_bit: 0 }`. Returns how many of these have changed.
+ * Makes a record the default of its owner: a user's main company, for example. `filter` has the record's `_id`, and the
+ * owner. His other records get the `content`, such as `{ main_bit: 0 }`. Returns how many of these have changed.
  */
 export async function makeDefault(
   db: Database,
@@ -165,7 +165,7 @@ async function runAndMeasure(db: Database, statement: Sql): Promise<Changes> {
   return counted!
 }
 
-/** Characters of up to 4 bytes. An answer holds several such records, so that a user can list and delete them. */
+/** Characters, each of up to 4 bytes. A record must fit into an answer, or the user could not find and delete it. */
 const LONGEST_RECORD = 2_000_000
 
 /** Refuses field names with dots: such a field could be stored, but never found. */

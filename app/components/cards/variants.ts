@@ -5,7 +5,7 @@ export interface Variant {
   categoryColours: { usual: string; goesOut: string }
   isInList?: boolean
   withoutPicture?: boolean
-  /** When the card inside shows only its picture, its title and four texts, and not everything. */
+  /** A shortened card shows only its picture, its title and four texts. */
   shortensNested: 'always' | 'if the record has lines'
 }
 

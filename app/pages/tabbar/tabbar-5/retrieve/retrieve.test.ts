@@ -16,7 +16,7 @@ vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
 const foundClosed = (_id: string) => [{ _id, username: `${CLOSED}13100000001`, telphone: `${CLOSED}13100000001` }]
 
-test('a user whose account was restored, but who got no answer, is told so when he searches for it again', async () => {
+test('if the message that his account is restored gets lost, the user gets it at his next search', async () => {
   const { data, methods } = retrieve as any
   const page = {
     ...data(),
