@@ -20,7 +20,7 @@ export interface Call extends Context {
   address: string
   /** The network behind the address: limits count all addresses of a home or an office as one. */
   network: string
-  /** Called before a wait for the text message service: the caller's next request need not wait for this one. */
+  /** Lets the caller's next request begin. A function calls this before it waits for the text message service. */
   endTurn: () => void
 }
 

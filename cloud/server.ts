@@ -79,8 +79,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
   server.post<{ Params: { name: string } }>('/fn/:name', (request, reply) =>
     answer(request, reply, request.params.name),
   )
-  // other programs read data at this address, and write at the next one. The app's spreadsheets ask without a query:
-  // they get suggested values
+  // Programs outside the app read records at `/http/get_label`, and write them at `/http/VB`. Without a query the first
+  // address returns values that the app's spreadsheets suggest to the user.
   server.get('/http/get_label', async (request, reply) =>
     Object.keys(request.query as object).length
       ? answer(request, reply, 'ZSGC', requestInUrl(request.query as Record<string, unknown>))
@@ -97,8 +97,8 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // A picture that a page has only shown was loaded without `Origin`, and can't be drawn on a canvas. For this `vary`
-    // makes the browser load it again. Scripts are never drawn: phones load them once.
+    // Before the app draws a picture on a canvas, `vary` makes the browser load the picture again: the copy that a page
+    // has shown came without the permission below. Scripts are never drawn, so phones load them only once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

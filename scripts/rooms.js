@@ -6,11 +6,11 @@ import { dirname, join, relative, sep } from 'node:path'
 const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/
 
-/** Each folder or file right in `app`, `cloud`, `model`, `app/common` or `app/components` is a room. */
+/** A room is a folder or file on the top level of `app`, `cloud`, `model`, `app/common` or `app/components`. */
 const roomOf = (file) =>
   READINGS.test(file) ? 'app/fields (readings)' : /^(app\/(common|components)\/|\w+\/)[^/]+/.exec(file)?.[0]
 
-/** Returns the path of an imported file from the top folder, or `undefined` for a package. */
+/** Returns where an imported file lies, such as `app/kit/bus.ts`, or `undefined` for a package. */
 function pathOf(file, name) {
   if (name.startsWith('#')) return name.slice(1)
   return name.startsWith('.') ? join(dirname(file), name).split(sep).join('/') : undefined

@@ -204,7 +204,7 @@ test('many waiting messages come in parts, the oldest first', async () => {
   expect(older.map(({ content }) => parseInt(content))).toEqual([328, 327, 326])
 })
 
-test('a user can’t write to a person for whom a thousand of his messages wait, until that person’s phone fetches them', async () => {
+test('a user who has sent a thousand messages can send no more until the receiver’s phone has fetched them', async () => {
   const [anna, ben] = await twoFriends()
   const unread = { sendUsid: ben.uid, receiptUsid: anna.uid, receipTime: '', contentType: 1, content: '在吗' }
   await insert(world.db, 'T_message', Array(1000).fill(unread))

@@ -32,7 +32,7 @@ export async function limitedWrite<T>(
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))
       if (what === 'delete') return result
-      // a large write is added at once: the same user may write by several processes at the same time
+      // The database counts a large write immediately: the same user can be writing through several server processes.
       if (bytes > FEW_BYTES && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
       if (bytes <= FEW_BYTES) bytesForSum += bytes
       return result

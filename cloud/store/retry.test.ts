@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { count, insert, transactionWithRetry } from './index.ts'
 import { testDatabase } from './testing.ts'
 
-test('a transaction that the database has undone to end a deadlock runs again; one that failed by a mistake doesn’t', async () => {
+test('a transaction runs again after a deadlock, but not after any other error', async () => {
   const db = await testDatabase(['T_lendMoney'])
   const failures = [Object.assign(new Error('deadlock detected'), { code: '40P01' }), undefined, new Error('a mistake')]
   const add = () =>

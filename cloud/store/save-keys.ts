@@ -6,7 +6,7 @@ import { sourceOf } from './collections.ts'
 import { cleanText, sql } from './sql.ts'
 import { Refusal, type Database } from './types.ts'
 
-/** Colleagues can read the keys in stored records. With the sender's id in front a key works only for him. */
+/** Puts the sender's id in front of his key. Colleagues can read the key in the stored record, but can't use it. */
 export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} ${key.slice(0, 100)}`)
 
 interface Claim {
@@ -61,7 +61,10 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
   return _id
 }
 
-/** After a lost answer a user who may only add can correct his record for a day, if it was not changed since. */
+/**
+ * Whether the record still is as one of these saves has stored it. A user who got no answer to his save can then
+ * correct the record for a day, even without the right to edit.
+ */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
   // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one

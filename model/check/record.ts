@@ -54,7 +54,7 @@ export interface CheckParameters {
 export interface Surroundings {
   da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>
-  /** Asks the server also for a user who is not signed in, and does not tell him of a failure. */
+  /** Sends a query to the server. The user need not be signed in, and is not told if the query fails. */
   askQuietly(datar: Datar): Promise<ZsgcResult>
   tell(text: string): void
   /** The number that a new record would get now. None if all are taken, or if that record is incomplete. */

@@ -11,7 +11,7 @@ const LAST_PAUSE = 30_000
 /** After this time without an answer the chat marks its messages as not sent yet. */
 const LONG_OUTAGE = 15_000
 
-/** Requests of the chat are short: an answer that takes longer is lost, but the browser would wait a minute for it. */
+/** The server answers the chat sooner than this, or not at all. Without this limit the app would wait for a minute. */
 const TIME_OUT = 15_000
 
 export function askServer<Reply>(name: string, payload: unknown): Promise<Reply> {

@@ -46,7 +46,7 @@ test.each([
   ['formCodeNumber', 'fill', 'a', false],
   ['formCodeNumber', 'fill', '', true],
   ['guide', 'fill', '', false],
-] as const)('the check %s runs when the form is to %s a field with %j: %j', (name, pass, value, expected) => {
+] as const)('the function %s runs when the form is to %s a field that holds %j: %j', (name, pass, value, expected) => {
   expect(runsOn(name, pass, value)).toBe(expected)
 })
 

@@ -1,4 +1,4 @@
-/** The path from a page to the pictures, such as "../../". An opening page gets it from its bar, like a command. */
+/** The path from a page to the pictures, such as "../../". Each page gets it from its bar, but no code reads it. */
 export const pathToRoot = (route: string) => '../'.repeat(route.split('/').length - 1)
 
 export const isPathToRoot = (command: string) => command.includes('../')

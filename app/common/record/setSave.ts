@@ -77,7 +77,7 @@ export const SENT_KEY = 'form_sent'
 
 export const unansweredSave = (record: Doc): SentSave | undefined => record[SENT_KEY]
 
-/** Sends a save. If the server has a question first, `askUser` returns what to send next, or nothing to give up. */
+/** Sends a save. If the server has a question first, `askUser` returns what to send next, or `undefined` to cancel. */
 export async function sendSave(
   fa: PageData,
   record: Doc,
@@ -136,7 +136,7 @@ export async function askForLastSave(
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
   const isChanged = Boolean(form.runningUploads) || isTyped(form, record, stored)
-  // `afterSave` does this only when a form closes: this form stays open, and may never be saved again
+  // The old default loses its mark if this record is the new one. `afterSave` runs only when all changes are stored.
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }
 }

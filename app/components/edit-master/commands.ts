@@ -1,4 +1,4 @@
-/** What a form does at a command of its bar, such as `affirm.png`. The bar itself goes back, prints and shares. */
+/** Runs the commands of the buttons in the bar above a form. To print or share, the form hands the record to the bar. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -68,7 +68,7 @@ export const commands: Record<string, Command> = {
 
 const printers: Record<string, typeof print9> = { print9, draftPrint }
 
-/** The user confirms a line on its own form: hands it to the form of the record that it belongs to. */
+/** The user has confirmed a line, such as an article of a delivery. The line goes to the form of the delivery. */
 export async function passLine(editor: Editor, command: string) {
   if (command === 'back.png') return emit('addDetail', '')
   await handBack(editor, 'addDetail', Number(da.back) || 1, () => {

@@ -104,7 +104,7 @@ export function navClick(list: List, [, command]: MainEvent) {
   else if (Object.hasOwn(commands, command)) return commands[command]!(list, command)
 }
 
-/** Without ticked rows the link shows the whole list, and a partner could read about others. Asks the user first. */
+/** Asks the user before he shares all rows: a customer who gets the link could read the records of other customers. */
 function confirmSharingAll(rows: Doc[], { tb_options }: PageData) {
   if (rows.length === 1) return true
   const partners = new Set(rows.map(({ supplier_fid, supplier }) => supplier_fid || supplier).filter(Boolean)).size

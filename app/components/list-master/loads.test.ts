@@ -74,10 +74,10 @@ test('a record that moves up while its page is loading is shown once', async () 
 })
 
 test.each<[string, number, typeof fillUp, string[]]>([
-  ['others move up', 1, fillUp, ['r10', 'r11', 'r12']],
+  ['the next rows move up', 1, fillUp, ['r10', 'r11', 'r12']],
   ['the page before is shown', 2, fillUp, rows(10).map(({ _id }) => _id)],
   ['the page before is shown after a pull-down', 2, pullDownRefresh, rows(10).map(({ _id }) => _id)],
-])('when all shown rows are deleted, the list shows others: %s', async (_, page, goOn, left) => {
+])('when all rows on the screen are deleted, the list does not stay empty: %s', async (_, page, goOn, left) => {
   const stored = rows(13)
   const list = await openList(stored)
   await showPage(list, page)
@@ -188,7 +188,7 @@ test('delivered pieces that are not paid yet stay ticked from one search to the 
   expect(tickedRows(list).map(({ _id }) => _id)).toEqual(['r0', 'r2'])
 })
 
-test('strangers whom the user has marked in several searches become friends together', async () => {
+test('a stranger whom the user marks stays marked in later searches, until the user removes the mark', async () => {
   const stored = rows(12)
   const list = await openList(stored)
   Object.assign(list.fa, { opid: 'ListAddId', follow: [] })

@@ -88,7 +88,7 @@ async function showRowsFrom(list: List, request: ZuvEvt, from = 0, count = list.
   }
 }
 
-/** After a new search has failed, the rows of the search before must not look like its result. */
+/** Removes the old rows when a new search fails: the user would take them for the new results. */
 function clearRows(list: List) {
   keepChoice(list, [], list.tbData)
   Object.assign(list, { tbData: [], from: 0, end: 0, countedSums: { count: 0, summation: 0, sumquantity: 0 } })

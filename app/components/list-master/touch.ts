@@ -55,7 +55,7 @@ export function touchTicked(list: List, event: MainEvent) {
   const isBeside = kind === 'uncheck'
   const endsAtOnce = !list.fa.sign && !modeOf(list.fa.opid).forbidsDeleting
   if (endsAtOnce) return isBeside && list.$emit('mainEvent', event)
-  // a tap on the box itself has changed the tick already: after a quick second tap this is undone
+  // A box changes its tick by itself, even at a quick second tap. That second change is undone here.
   const isSecond = detectSecondTap(row)
   if (isBeside ? !isSecond : isSecond) row.check = isTicked(row) ? '0' : '1'
   if (!tickedRows(list).length) list.$emit('mainEvent', [-1, 'uncheck', row, ''])
