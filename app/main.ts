@@ -68,7 +68,8 @@ function loadAndConnect(routes: ReturnType<typeof buildRoutes>) {
   da.policy = getStorage('policy') ?? da.policy
   // a request that fails with `false` has told the user why
   repeatUntilAnswered(() => getData(routes)).catch((reason: unknown) => reason && console.error(reason))
-  // a silent track keeps the app connected in the background, for new messages: visitors with a link get none
+  // A silent track keeps the app connected in the background, so that new messages arrive. Visitors with a share link
+  // get no messages.
   later(5000, () => da.share || bgplay())
   later(3000, () => void checkUpdates().catch(() => {}))
   onFrontAndBack(

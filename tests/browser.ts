@@ -8,8 +8,8 @@ import { PATIENCE } from './patience.ts'
 const executable = () => process.env.BROWSER || findProgram('chromium') || findProgram('google-chrome')
 
 /**
- * Features that this browser switches off. Playwright has such a list, too, but this one replaces it. So all lines but
- * the first repeat what Playwright switches off.
+ * Features that the browser of the tests switches off. This list replaces Playwright's own: all lines except the
+ * first are copied from there.
  */
 const disabledFeatures = [
   // the address bar would load pages of its own; the check of local networks would report an error when a test leaves
@@ -198,7 +198,7 @@ function storeToken(token: string) {
 
 const ANY = /^/
 
-/** Holds back the requests to an address that contain these words. Returns a function that sends them. */
+/** Holds back requests to `address` if they contain `words`. Returns a function that lets them go. */
 export async function holdRequests(page: Page, address: string, words = ANY) {
   let go = () => {}
   const free = new Promise<void>((resolve) => (go = resolve))

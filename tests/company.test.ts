@@ -52,7 +52,7 @@ test('a user marks open items as paid, and gets one receipt for each customer', 
   expect(await boss.first('T_outProduct', { names: '手账返单' })).toMatchObject({ used: 1 })
 })
 
-test('a user books open piece work to a worker, at once or in a form', async () => {
+test('a user records delivered goods as a worker’s piece work, from the menu or in a form', async () => {
   const { boss, mine } = office
   await open(`finance/salary/ListWait?waitId=${gid}&back=1`)
   await card('手账本').tap()
@@ -62,7 +62,7 @@ test('a user books open piece work to a worker, at once or in a form', async () 
   await answer('确定')
   await expect.poll(() => card('手账本').count()).toBe(0)
   const { _id } = (await boss.first('T_staff', { name: '沈秋分' }))!
-  // a worker gets a quarter of the selling price, here of 6.6 for each of 180 pieces
+  // the 180 pieces were sold at 6.6 each, and the worker gets a quarter of that
   expect(await boss.first('T_work', { supplier_fid: _id, gid })).toMatchObject({ amount: 297 })
 
   await open(`production/work/ListWait?waitId=${gid}&back=1`)
@@ -93,7 +93,7 @@ test('the form for leave names the worker who opens it, also after a reload', as
   }
 })
 
-test('a form can be filled in while its user’s rights are still loading', async () => {
+test('a form that opens while its user’s rights are still loading can be filled in once they have arrived', async () => {
   const { open, page, field, shown } = await office.clerk.phone()
   const release = await holdRequests(page, '**/fn/ZSGC', /T_position/)
   await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)

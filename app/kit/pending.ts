@@ -7,7 +7,10 @@ export class Pending {
 
   constructor(private readonly life: Life) {}
 
-  /** Runs the work after `ms`, with what the user has typed by then. Before that, calls with this name do nothing. */
+  /**
+   * Runs the work after `ms`, with what the user has typed by then. While the work waits, further calls with the
+   * same name do nothing.
+   */
   later(ms: number, work: () => unknown, name: string | symbol = Symbol('work')) {
     if (this.waiting.has(name)) return
     const start = () => {

@@ -1,4 +1,7 @@
-/** Menus: a tab shows `noapp`, the drawer of a form `app`. A tap adds the id of record or company to the address. */
+/**
+ * A menu has entries for a tab (`noapp`) and for the drawer of a form (`app`). When the user taps an entry, the app
+ * adds the id of the record or company to its address.
+ */
 import type { MenuEntry } from '#model/table.ts'
 
 interface Menus {

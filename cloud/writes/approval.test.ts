@@ -48,7 +48,7 @@ test.each([
     { supplier: '韩', supplier_fid: 'k', detail: [] },
   ],
 ])(
-  '%s is stored with one request for approval, however often it is sent or asked for',
+  '%s is stored with one request for approval, even if the form sends the save again or asks what became of it',
   async (_, tbname, type, record) => {
     const save = saving(tbname, record)
     const [{ id }, second] = await Promise.all([send(save), send(save)])
@@ -66,7 +66,7 @@ test.each([
   },
 )
 
-test('an older app that files the request itself finds it there, and adds no second one', async () => {
+test('a loan has one request for approval, even if an older app sends a second one', async () => {
   const { id: productId } = await send(saving('T_lendMoney'))
   const [filed] = await requests(productId)
   const request = { gid, productId, tbname: 'T_lendMoney', boss_ids: [boss.uid] }
@@ -128,7 +128,7 @@ test.each<[string, string, Doc, Doc, Doc]>([
     const voucher = { tbname, gid, saveKey: `save ${++keys}`, record: { ...contentObj, detail: [] } }
     return (await world.post('setSave', voucher, who.token)).body.record
   }
-  // the boss may change it, and the writer may save it as it was
+  // the approval stays when the boss changes the record, and when the writer saves it without a change
   await change(boss, { ...byBoss, audit: '1' })
   await change(writer, {})
   expect(await requests(id)).toMatchObject([answer])
@@ -137,7 +137,7 @@ test.each<[string, string, Doc, Doc, Doc]>([
   expect(await world.stored(tbname, id)).toMatchObject({ ...byWriter, audit: '0' })
 })
 
-test('a user can’t choose who approves his request, and a refused record files none', async () => {
+test('a user can’t choose who approves his request, and nobody is asked to approve a record that the server refuses', async () => {
   const { id } = await send(saving('T_holiday', { boss_ids: ['friend'], productId: 'another', position: '员工' }))
   expect(await requests(id)).toMatchObject([{ productId: id, boss_ids: [...managers, boss.uid] }])
   const requestCount = (await find(world.db, 'T_audit', {})).length

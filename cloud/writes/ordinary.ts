@@ -41,7 +41,6 @@ type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
 
 const NO_RIGHT = '权限不足'
 
-/** A table's own writer runs these writes as `writeAsUsual`. */
 export const ordinaryWrites: Record<WriteAction, Ordinary> = {
   async TianJia(policy, write) {
     const { db, me, datar, address } = write
@@ -88,7 +87,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const content = editableOnly(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
     const ownSaveKeys = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
-    // a user who may only add can still correct a record if he got no answer when he added it, but never a share link
+    // A user who may only add records can still correct his new record if the answer to its save got lost. Share
+    // links are never corrected.
     const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), ownSaveKeys))
     let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
     await policy.check?.(me, ask)
@@ -200,7 +200,7 @@ function withoutServerFields({ datar: { tbname }, settings }: Write, content: Do
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }
 
-/** A radio column, or one that a company has added, may mark the default record, unless it holds ids. */
+/** Only radio columns, and fields that no column describes, can mark the default record. Fields with ids never do. */
 const isFlag = (tbname: string, field: string) =>
   !/_fids?$/.test(field) && allColumns(tbname).every(({ id, type }) => id !== field || type === 'radio')
 

@@ -43,7 +43,7 @@ export function permissionsAndServices(template: string): string {
   ])
 }
 
-/** Android 6 installs no updates from an app's own files, where this app keeps them. */
+/** The app stores an update among its own files. Android 6 can't install it from there. */
 export const requireAndroid7 = (template: string) => swap(template, 'minSdkVersion = 23', 'minSdkVersion = 24')
 
 type Key = NonNullable<Settings['key']>

@@ -20,9 +20,9 @@ interface Uses {
 
 let isAsking = false
 
-/** How many other records name these, for the question before a deletion; undefined if the server has not said it. */
+/** Says how many records refer to those that the user wants to delete. Undefined if the server has not answered. */
 export async function usesOf(fa: PageData, among: Filter): Promise<string | undefined> {
-  // no other record names private ones
+  // no record refers to a user's private records
   if (fa.mainID === 'uid' && !fa.rowsOf) return ''
   // the user has tapped twice: his first tap is still waiting for the answer
   if (isAsking) return undefined

@@ -13,7 +13,7 @@ const prices = async () => goods.map((await pricesIfPurchase(purchase as PageDat
 
 beforeEach(() => void vi.mocked(rowsOf).mockReset())
 
-test('one answer has the last prices of thirty articles: a price for another unit, or of 0, does not count', async () => {
+test('the last prices of thirty articles take one request; prices of 0 or for another unit do not count', async () => {
   const paid = (productId: string, unit: string, unitPrice: unknown) => ({ _id: { productId, unit }, unitPrice })
   vi.mocked(rowsOf).mockResolvedValue([paid('g1', '吨', 6000), paid('g1', '张', 1.8), paid('g2', '张', 0)])
   expect(await prices()).toEqual(goods.map(({ _id }) => (_id === 'g1' ? 1.8 : 2)))

@@ -6,8 +6,8 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { joinLines } from '#app/common/record/record.ts'
 
 /**
- * All fields but `f_ids`, also those without a column. One of these is `save_key`: the form sends it back,
- * and the server notices by it that a colleague has saved the record meanwhile.
+ * All fields except `f_ids`. The form also needs fields that have no column: it sends back `save_key`, by which the
+ * server notices that a colleague has saved the record meanwhile.
  */
 const EVERYTHING = { f_ids: 0 }
 

@@ -23,7 +23,7 @@ function newColleagueAt(url: string): Doc {
   return modeOf('id').load!({ fa, $page, pending: { later: vi.fn() } } as unknown as Editor, 'firm') as Doc
 }
 
-test('a friend who is hired gets his account in his staff record, and the next colleague does not get it', () => {
+test('the account of a hired friend goes into his own staff record, and not into that of the next colleague', () => {
   const list = testList(friends)
   const adopted = (nickname: string) => {
     list.pressedFriend = { _id: nickname, nickname, nickname_fid: `${nickname}!` }

@@ -55,7 +55,7 @@ const phonesIn = (columns: Column[]) => [
   ...columns.flatMap(({ id, items = [] }) => items.filter(isPhone).map(({ name }) => `${id}.${name}`)),
 ]
 
-/** Typed words search the column with the name of the record, and those after it. */
+/** Typed words search the column that holds the record's name, and the columns after it. */
 export function soughtColumns(fa: PageData): Column[] {
   const columns = columnsOf(fa)
   return columns.slice(

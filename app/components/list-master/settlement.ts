@@ -1,4 +1,7 @@
-/** The user settles open deliveries by new receipts or payments, or credits a worker with the work on them. */
+/**
+ * The user settles open deliveries by a new receipt or payment. In the same way he records delivered goods as the piece
+ * work of a worker.
+ */
 import { plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
@@ -90,7 +93,7 @@ const nameOf = (fa: PageData) => fa.tb_options!.tbname
 
 const totalOf = (lines: Doc[]) => sum(...lines.map((line) => line.amount))
 
-/** Credits are below 0: the total on the list has counted them, and the settlement has not. */
+/** The settlement leaves out amounts below 0, but the list has counted them: the user reads why the sums differ. */
 const creditsLeftOut = ({ supplier, amount, detail }: Doc) =>
   toNumber(amount) === totalOf(detail) ? '' : `\n${supplier}共${plain(amount)}元，小于0的没有计入`
 

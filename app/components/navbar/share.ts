@@ -1,6 +1,6 @@
 /**
- * The user shares records: for a week, all who get the poster can open them by its link.
- * The link shows sums, such as debts, as they were when he shared them.
+ * The user shares records by a poster with a QR code. For a week, visitors who scan the code can open the records.
+ * Visitors see sums, such as debts, as they were when the user made the poster.
  */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'

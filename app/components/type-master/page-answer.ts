@@ -9,7 +9,7 @@ export interface WaitingForm {
   $page: PageHandle
 }
 
-/** Several forms may wait for such a page, one behind the other: the answer is for the last one. */
+/** The forms that wait for an answer, in the order in which they began to wait. The last one gets the answer. */
 const waitingForms: symbol[] = []
 
 /** Pages with one of these options in their address hand what the user picks or enters to an earlier page. */

@@ -35,7 +35,10 @@ export interface Policy {
   remove: Rule
   /** The records that visitors may read, who are not signed in. */
   visitors: Rule
-  /** More records that the caller reads, mostly about himself, with the fields that are hidden from colleagues. */
+  /**
+   * Adds records to those of `read`, mostly records about the caller. In these he also sees the fields that are hidden
+   * from his colleagues.
+   */
   readsToo?: Rule
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>

@@ -9,7 +9,7 @@ const holdings = [
   { _id: 'b', fund_number: '300', dividend_number: 50 },
 ]
 
-test('the sums of all shareholders take rows of the sheet as the user sees them, and others as they are stored', () => {
+test('shareholders in the sheet count with the amounts that the user sees, and all others with the stored ones', () => {
   const edited = ['甲', '200', '', 'a']
   expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
   // with two edited rows, the share of each is reckoned from the same total

@@ -40,7 +40,7 @@ export function unknownTitles(rows: Doc[]): string[] {
 
 const inListsOfPeopleToo = ['name', 'remark', 'register_date']
 
-/** A list of people has names and dates, too. A list of goods also has prices or sizes, or no unknown columns. */
+/** A list of names without prices or sizes is not taken for goods if it has unknown columns, such as phone numbers. */
 export function isGoodsList(rows: Doc[]) {
   const hasGoodsColumn = Object.keys(titles).some(
     (field) => !inListsOfPeopleToo.includes(field) && hasColumn(rows, field),
