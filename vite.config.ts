@@ -24,7 +24,7 @@ const chunks = [
 
 const built = process.env.BUILD_FOLDER || 'dist'
 
-/** Some phones get no newer browser. `scripts/oldest.test.ts` checks that they can read the build. */
+/** Some phones can't get a later browser than these. `scripts/oldest.test.ts` checks that these can run the build. */
 const OLDEST = ['chrome79', 'safari14']
 
 export default defineConfig({

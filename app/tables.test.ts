@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** Right, though the rules below report them: friends have two remarks, other tables fields without a column. */
+/** These break the rules below, but are right: friends have two remarks, some tables use fields without a column. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,
@@ -53,10 +53,10 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       [datar?.tbname, selTbname, cardTbname].map((name) => name !== undefined && !table(name) && `${id} ${name}`),
     ),
 
-  'if a field names the table of a card, the record has that field': (data) =>
+  'the field from which a card takes the name of its table exists': (data) =>
     columnsOf(data).map(({ id, cardTbnameIn }) => cardTbnameIn && !idsOf(data).includes(cardTbnameIn) && id),
 
-  'a picker takes columns that the other table has': (data) =>
+  'a picker reads only fields that the picked records have': (data) =>
     columnsOf(data).flatMap(({ id, selTbname, selColNames = [] }) =>
       selColNames.map((name) => !idsOf(table(selTbname)).includes(name) && `${id} ${selTbname}.${name}`),
     ),
@@ -71,7 +71,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
         `${id} ${defaultVal}`,
     ),
 
-  'a menu entry counts a described table and opens a page': (data) => [
+  'a menu entry counts the records of a described table, and opens a page that exists': (data) => [
     ...Object.values(data.drawerData ?? {})
       .flat()
       .map((entry) => entry?.cardTbname && !table(entry.cardTbname) && `${entry.cnName} ${entry.cardTbname}`),

@@ -53,7 +53,10 @@ export const withPositions = {
   proArr: joins.map(([, projection]) => projection),
 }
 
-/** More shifts of a position do not count, since each day of each worker is compared with every shift. */
+/**
+ * A position can have at most this many shifts. To reckon wages, the server compares every shift with each day of each
+ * worker, which takes long.
+ */
 export const MOST_SHIFTS = 20
 
 export const shiftsOf = ({ attendance_fids }: { attendance_fids?: unknown }) =>

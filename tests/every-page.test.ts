@@ -106,7 +106,7 @@ async function faultsAt(
   { route, address, shows, isUntitled }: Stop,
   { page, errors, shown }: Phone,
 ): Promise<string[]> {
-  // another address of the same document would only open one more page over the others
+  // addresses differ only after the `#`: without this blank page the browser would not load the app anew
   await page.goto('about:blank')
   errors.splice(0)
   await page.goto(address)

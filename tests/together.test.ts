@@ -60,7 +60,7 @@ test('a reloaded page stays in its company, although another window has switched
 test.each([
   ['takes stock', 'T_Product', 'production/product', '存量', 'existCount', { name: '盘点纸', isStatistics: '1' }],
   ['corrects a loan', 'T_lendMoney', 'finance/lendMoney', '借款金额', 'amount', { supplier: '沈秋分', cause: '搬家' }],
-])('a user who %s is told of a colleague’s change meanwhile', async (_, tbname, place, title, id, record) => {
+])('a user who %s is told what a colleague has changed meanwhile', async (_, tbname, place, title, id, record) => {
   const { boss, clerk, mine } = office
   const _id = await boss.store(tbname, { ...record, type: '预支工资', [id]: 100 })
   const amount = async () => Number((await boss.first(tbname, { _id }))![id])
@@ -202,7 +202,7 @@ test('two windows keep two drafts of a new delivery', async () => {
   await expect.poll(() => names(mine.page).inputValue()).toBe('第一份')
 })
 
-test('unsaved changes of a contact stay on the phone when its user looks at it in a second window', async () => {
+test('a user who opens a contact in a second window keeps the unsaved changes that he made in the first', async () => {
   const { boss, mine } = office
   const _id = await boss.store('T_groupBook', { nickname: '秋水纸行', groupCode: 'QSZH0', address: '一号楼' })
   const address = `/#${GROUP}/groupBook/Edit?_id=${_id}&back=1`
@@ -212,7 +212,7 @@ test('unsaved changes of a contact stay on the phone when its user looks at it i
   await mine.page.evaluate(() => {
     Object.defineProperty(document, 'visibilityState', { value: 'hidden' })
     document.dispatchEvent(new Event('visibilitychange'))
-    // the phone ends this window without a word
+    // from here on the app hears no event when the phone closes this window
     addEventListener('visibilitychange', (event) => event.stopPropagation(), true)
   })
   const second = await mine.page.context().newPage()

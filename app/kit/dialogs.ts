@@ -109,7 +109,7 @@ const ask = ({
       ...(loses !== undefined && { confirmButtonColor: 'var(--red)' }),
       cancelButtonText: cancelText,
       showCancelButton: showCancel,
-      // Escape would press the left button, which may do something
+      // Escape would press the left button, which starts something in some questions
       keyboardEnabled: false,
     }).then(
       () => answered(true),

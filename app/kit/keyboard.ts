@@ -98,7 +98,7 @@ function submitForm(target: HTMLElement): boolean {
 function closePopup(): boolean {
   const popup = frontPopup()
   if (!popup) return false
-  // either button of a question may do something: Escape presses none
+  // in some questions both buttons start something, so Escape presses neither
   const asks = popup.querySelector('.van-dialog__cancel')
   const closing = popup.querySelector('.van-picker__cancel, .van-action-sheet__cancel, .van-dialog__confirm')
   const beside = popup.previousElementSibling?.matches('.van-overlay[role=button]') && popup.previousElementSibling

@@ -51,14 +51,14 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   for (let at = 0; at < 40; at++) outcomes.push(await writeByProcess(at))
   const count = outcomes.filter((one) => one === outcome).length
   expect(count).toBeGreaterThan(10)
-  // each process adds the user's bytes to the common sum only after every 100 kB: so the user can write a little more
+  // each process adds the user's bytes to the common sum only after every 100 kB, so he can exceed his limit a little
   expect(count).toBeLessThan(32)
   expect(outcomes.slice(-3)).toEqual(Array(3).fill('今天写入的数据已达上限，请明天再试'))
   processes[0] = { ...processes[0]!, db: { ...db } }
   expect(await writeByProcess(0)).toMatch('已达上限')
 })
 
-test('each question whether goods are in use counts as a write, since the server tries the deletion out', async () => {
+test('when a user asks whether goods are in use, the server deletes and restores them, which counts as a write', async () => {
   const { db, settings, asking, post } = await testServer()
   // a PostgreSQL server keeps its log on a disk of its own, where it is not counted
   if (db.concurrency > 1) return
@@ -118,7 +118,7 @@ test('on a disk that is nearly full people change and delete, and add nothing', 
   expect(await ask('T_address', 'ShanChu', { matchObj: { _id } })).toEqual({ affectedDocs: 1 })
 })
 
-test('a change that is ended for taking too long counts with the bytes that it has written', async () => {
+test('when the server stops a slow change, the bytes written until then still count towards the daily limit', async () => {
   const { db, person } = await testServer()
   // a PostgreSQL server lets slow changes run longer
   if (db.concurrency > 1) return

@@ -46,7 +46,7 @@ test('when many users enter deliveries of the same few goods at once, stock and 
   const savedVouchers: { kind: Kind; _id: string }[] = []
   const quantity = () => below(1000) / 10
   const line = (): Doc => ({ productId: { ...oneOf(shelf) }, quantity: quantity(), unit: '张', unitPrice: 1 })
-  /** Each voucher says in `remark` how many lines belong to it: this is compared with the stored ones at the end. */
+  /** `remark` says how many lines the voucher has. At the end the test compares this number with the stored lines. */
   const save = async (kind: Kind, form: Form) => {
     form.record.remark = form.record.detail.length
     const { id } = await office.save(kind, form, { isLost: oneTimeIn(4) })

@@ -1,4 +1,4 @@
-/** Before a voucher is saved or deleted: locks what its lines name, such as goods, debts or delivered pieces to pay. */
+/** Before a voucher is saved or deleted: locks the goods, debts or delivered pieces that its lines name. */
 import { hasQuantities, isRecord } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { lockRows, Refusal, type Database } from '#cloud/store/index.ts'

@@ -91,7 +91,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
   ['a payment of 0', 'T_outMoney', () => ({ detail: [] }), ['没有明细，实付额是0']],
   ['a gift', 'T_outProduct', () => ({ discount: 10, detail: [line(paper, 10, '张')] }), []],
 ])(
-  'before %s is stored, the user is asked only about what looks like a slip',
+  'before %s is stored, the user is asked only about what looks like a mistake',
   async (_, tbname, voucher, questions) => {
     const form = office.new({ ...partner, ...(await voucher()) })
     const countBefore = await count(world.db, tbname, {})

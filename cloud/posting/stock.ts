@@ -19,7 +19,7 @@ export async function moveStock(
   const { sign, itemTable } = voucher
   if (!sign) return []
   const [movedBefore, movedAfter] = [postedOn(linesBefore), postedOn(linesAfter)]
-  // goods that no stored line names any more can be deleted again
+  // users can delete an article once no stored line names it
   const itemsNoLongerNamed = [...movedBefore.keys()].flatMap((id) => (!movedAfter.has(id) && items.get(id)) || [])
   const stillNamed = await idsOnOtherLines(tx, voucher, itemsNoLongerNamed)
   const settledItems = voucher.due
@@ -55,7 +55,7 @@ export async function moveStock(
   return wrongCounts.length ? [`存量变动：${wrongCounts.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
-/** A stock-taking already includes earlier lines: if a user corrects one later, the count becomes wrong. */
+/** Lines older than the last stock-taking. The counted stock reflects them: correcting one makes the stock wrong. */
 const includedInCount = (lines: Doc[], items: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 

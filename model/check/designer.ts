@@ -2,7 +2,7 @@
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 
-/** Texts about a function: its name, its call, hints for values. Pages show those of `app/words/value-types.ts`. */
+/** A function's name, its call, and hints for values. Pages take such texts from `app/words/value-types.ts` instead. */
 type Offer = [CnName: string, fun: string, parameter?: string | string[]]
 
 const valueTypes: Offer[] = [

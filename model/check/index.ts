@@ -26,7 +26,7 @@ export interface CatalogueEntry {
 /** The app fills in these parameters when it runs a check; the others are typed into the column's settings. */
 const FILLED_BY_APP = ['fa', 'myCol', 'tableArray', 'ind', 'str', 'zuvEvt']
 
-/** Tells the app which parameters a check gets. Once the app has loaded the server's copy, that copy counts. */
+/** Tells the app which parameters each check gets. Once the server has sent its own list, the app uses that one. */
 export const checkCatalogue: CatalogueEntry[] = Object.entries<Check>(checkLibrary).map(
   ([name, { cnName, remark, paramCnName, param }]) => ({
     name,

@@ -1,4 +1,7 @@
-/** Gives records their numbers as the server does, but by the months of their dates. Columns name these rules in `funs`. */
+/**
+ * Gives records their numbers as the server does. But the month in a number is that of the record's date, not the
+ * present one, since the demo books go back for weeks. Columns name these rules in `funs`.
+ */
 import type { Doc } from '#model/request.ts'
 import { initialsOf } from '#model/pinyin.ts'
 import type { TableOptions } from '#model/table.ts'

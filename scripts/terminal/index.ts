@@ -1,4 +1,4 @@
-/** Stands in for the program on a company's PC that prints what the app orders, for developers and tests. */
+/** A stand-in for the program on a company's PC that prints for the app. Only developers and tests use the stand-in. */
 import { WebSocket } from 'ws'
 import type { Doc } from '#model/request.ts'
 import { BEHIND_ADDRESS, SOCKET } from '#model/socket.ts'
@@ -29,7 +29,7 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
 
   let work = Promise.resolve()
   const printed = new Set<string>()
-  /** Looks for jobs, after the last look has ended: otherwise both would print the same job. */
+  /** Looks for jobs once the look before has ended: two looks at the same time would both report the same job. */
   const look = () => {
     work = work.then(() => printWaiting(session, self, print, printed)).catch((error) => console.error(error.message))
   }
@@ -63,7 +63,7 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
   if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
 }
 
-/** Prints the jobs without a result, and reports them. If a report fails, `printed` prevents a second print. */
+/** Prints the jobs without a stored result, and stores one. If the storing fails, `printed` prevents a second print. */
 async function printWaiting(
   { ask }: Session,
   { userID, terminal, platform, gid }: Self,

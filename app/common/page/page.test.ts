@@ -18,7 +18,7 @@ async function open(route: string, options: Record<string, string> = {}) {
   return { fa, mode: await startLoading(options, fa, `/${route}/`) }
 }
 
-/** An address with `tempId` opens the form of a line, which finds the line in the global `da`, not by its id. */
+/** The form of a line (`tempId`) gets the whole line from the global `da`, and therefore no `_id`. */
 test.each([
   [{ id: 'g', back: '2' }, 'id', 'TianJia', ''],
   [{ back: '1', SelId: 'g' }, 'SelId', 'ChaXun', ''],
@@ -63,7 +63,7 @@ test.each([
     `${GROUP}/production/product`,
     `/${GROUP}/production/takeStock/Table`,
   ],
-  ['companies have no sheet: the only sheet of their table has other fields', GROUP, undefined],
+  ['companies have no sheet with the same fields as their list', GROUP, undefined],
   ['deliveries have no sheet', `${GROUP}/production/outProduct`, undefined],
 ])('%s', (_, route, sheet) => {
   expect(sheetOf(pageData(tableAt(route)), `${route}/List`)).toBe(sheet)

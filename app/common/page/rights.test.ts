@@ -10,7 +10,7 @@ const toast = vi.hoisted(() => vi.fn())
 vi.mock('#app/kit/dialogs.ts', () => ({ toast }))
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: async () => ({}) }))
 
-test('where a table is open to all members, each sees it and adds records, whatever his position names', async () => {
+test('each member sees and adds records in a table open to all members, whatever rights his position gives', async () => {
   const tables = ['T_structure', 'T_stock', 'T_staff'].map((tbname) => placeOf(tbname)!)
   tables[0]!.data.rights = 'members'
   const workbench = { tbname: '', permission: { ...LOOK_ONLY } }

@@ -18,7 +18,10 @@ export async function fetchRows({ fa }: List, request: ZuvEvt, from: number, cou
   return rows
 }
 
-/** Returns the next page, and as `movedUp` the rows that the list missed because colleagues have deleted others. */
+/**
+ * Returns the next page, and in `movedUp` the rows just before it that the list does not show yet. There are such rows
+ * when a colleague has deleted a row that the list shows: all rows below it have moved up.
+ */
 export async function nextRows(list: List, request: ZuvEvt, count: number) {
   const { from, end, tbData } = list
   const shownIds = new Set(tbData.map(({ _id }) => _id))

@@ -1,4 +1,4 @@
-/** The workbench: the modules that the user may open, as tiles in tabs, with the numbers of records that wait there. */
+/** The workbench: the modules that the user may open, as tiles in tabs. Badges say how many records wait there. */
 import { tileTabs } from '#app/words/menus.ts'
 import type { TileTab } from '#app/words/menus.ts'
 import { ready } from '#app/common/page/ready.ts'

@@ -33,8 +33,8 @@ export function onKey(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
 
 /**
  * Whether an input method needs the key to write a word. An Enter with the code 229 only ends such a word, even if the
- * browser says that the word has ended already. Any other Enter is for the sheet, also while a word is being written:
- * phone keyboards send it so.
+ * browser says that the word has ended already. Any other Enter is for the sheet, even with `isComposing`: phone
+ * keyboards send Enter before the word has ended.
  */
 const isForInputMethod = ({ isComposing, key, keyCode }: KeyboardEvent) =>
   key === 'Enter' ? keyCode === 229 : isComposing

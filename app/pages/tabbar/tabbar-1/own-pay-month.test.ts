@@ -25,7 +25,7 @@ test('the user sees his pay of the month before and of this month, but of no fut
   expect(stepped(december, 1)).toMatchObject({ salaryDate: '2026-01', endDate: endOf(2026, 1, 31) })
 })
 
-test('an app that stays open for days shows the pay up to today, and at most up to the end of its month', () => {
+test('an app that stays open shows the pay of the month up to today, and of the whole month when the month is over', () => {
   at(2026, 1, 20)
   const opened = currentMonth()
   at(2026, 1, 22)

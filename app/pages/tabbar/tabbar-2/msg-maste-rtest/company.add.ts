@@ -35,7 +35,7 @@ function sourceOf(friend: Doc): Doc[] {
   return [source]
 }
 
-/** An organisation that is a contact in another of the user's companies counts as added, too. */
+/** Does not add an organisation that is already a contact in any of the user's companies. */
 async function addContact(friend: Doc): Promise<string> {
   const matchObj = { sourceId: { $elemMatch: { _id: friend._id } } }
   const found = await ask({ tbname: 'T_groupBook', M_action: 'ChaXun', matchObj, projectObj: { sourceId: 1 } })
