@@ -1,4 +1,4 @@
-/** Runs the commands of the buttons in the bar above a form. To print or share, the form hands the record to the bar. */
+/** Runs the commands of the buttons in the bar above a form. To print or share, the form hands the bar the record. */
 import { writeAddress } from '#app/kit/address.ts'
 import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
