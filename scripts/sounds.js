@@ -6,7 +6,7 @@ import { Mp3Encoder } from '@breezystack/lamejs'
 const rate = 22050
 const target = join(import.meta.dirname, '../app/static/sounds')
 
-/** For each file: a voice, its notes and when each starts, and the length in seconds. So far the app plays two. */
+/** For each file: a voice, its notes and when each starts, and the length in seconds. The app uses only two files. */
 const sounds = {
   'renwuwancheng.mp3': ['bell', 'G5@0 C6@0.11 E6@0.22', 1], // when a message arrives
   'MSG.wav': ['soft', 'A4@0 E4@0.18', 0.7], // when `noSound.mp3`, which keeps the app running, stops too early

@@ -122,7 +122,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   if (recordBefore) await updateVoucher(tx, voucher, recordAfter, writableRows)
   else await addVoucher(tx, voucher, recordAfter, record[GENERATED_KEY])
   await refuseRepeats(tx, voucher.tbname, [recordBefore ? changesIn(recordBefore, recordAfter) : recordAfter])
-  // a claim with lines is for money that is spent already: only one without lines needs an approval
+  // a claim with lines is for money that is already spent, and needs no approval
   if ((isNew || correctsLateSave) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   const fieldsOfNewApproval = recordBefore && (await clerk.askApprovalAgain(voucher.tbname, recordBefore))
   return answerFor({ sent, voucher: { ...recordAfter, ...fieldsOfNewApproval }, lines, linesAfter, items, messages })

@@ -21,7 +21,7 @@ export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
     // the record was not the user's before: he may have taken a colleague's, and would read that colleague's pay
     if (!oldEntry) return true
     if (one.position === decidingBefore.get(one.gid)!.position) return false
-    // this record names another position now, or it decides in place of another record of his
+    // this record names another position now, or has become the one that gives the user his rights
     return one.position !== oldEntry.position || (one === decidingNow.get(one.gid) && one.isEmployed)
   }
   if (newEntries.some(hasPromotedHimself)) throw new Refusal('不能给自己安排职位，请联系组织创建者', 409)

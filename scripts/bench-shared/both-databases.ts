@@ -1,4 +1,4 @@
-/** Runs a benchmark with the trial company, first on the embedded database, then on the one that DATABASE_URL names. */
+/** Runs a benchmark with the trial company, first on the embedded database, then on the server in DATABASE_URL. */
 import { mkdtempSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'

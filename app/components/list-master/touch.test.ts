@@ -24,7 +24,7 @@ test.each([
   ['what partners owe', 'NoEndId', {}],
   ['shifts for a position', 'SelId', { sign: '1' }],
   ['deliveries for a receipt', 'SeMainId', { sign: '1' }],
-])('in a list of %s each tap ticks one more row, and the choice ends when the last tick is gone', (_, opid, data) => {
+])('in a list of %s a tap ticks or unticks a row, and the choice ends when no tick is left', (_, opid, data) => {
   const list = listOf(opid, data)
   const [a, b] = list.tbData
   selected1(list, a!)
@@ -60,7 +60,7 @@ test('in a list where the user ticks records to delete them, a tap beside the bo
   expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['a', true])
 })
 
-test('once the user has entered a quantity, a tap on another card takes one piece, unless it is sold out', async () => {
+test('once the user has entered a quantity for one article, a tap on another article sets its quantity to 1, unless it is sold out', async () => {
   const list = testList(goods, { opid: 'editId', sign: '1' })
   list.fa.config.img3 = 'affirm.png'
   list.tbData = [{ _id: 'a', selectQuantity: 5 }, { _id: 'b' }, { _id: 'c', isStatistics: '1', existCount: 0 }]

@@ -31,7 +31,7 @@ function tapOf(list: List) {
 
 export const tapChoosesRow = (list: List) => [countOne, toggleFollow, pick, pickOne, tickToBook].includes(tapOf(list))
 
-/** Once the user has entered a quantity for one article, a tap on another card takes one piece of it. */
+/** Once the user has entered a quantity for one article, a tap on another article sets its quantity to 1. */
 function countOne(list: List, row: Doc) {
   if (hasQuantity(row)) return
   row.selectQuantity = 1

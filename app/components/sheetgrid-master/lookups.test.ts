@@ -30,7 +30,7 @@ test('typed words fill the search patterns of a column in their order; a pattern
   expect(lastFilter()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('if a column has no search patterns, each typed word searches one field of the other table; the cell offers values of the first field', async () => {
+test('a cell offers records of another table by their first field; if the column has no search patterns, each typed word searches one field', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])

@@ -148,7 +148,7 @@ const offerToAdd = (text: string): Item => {
 
 /**
  * Column settings may have search patterns (`$regex`): the first typed word goes into the first one, and so on.
- * Without patterns, the first word searches the first field of the other table, and so on.
+ * Without patterns, the first word searches the first field in `colArr`, and so on.
  */
 function filterFor({ datar, colArr }: Column, words: string[]): Filter {
   const filter = datar!.matchObj ?? {}

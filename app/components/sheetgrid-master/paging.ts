@@ -1,4 +1,4 @@
-/** Loads the records of a spreadsheet page as the user scrolls, in his order, or only those that he searches for. */
+/** Loads the records of a spreadsheet page when the user scrolls, sorts or searches. */
 import { markRaw } from 'vue'
 import { firstFreeRow, setRows, storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -85,7 +85,7 @@ export async function loadBelow(sheet: Sheet, y: number, enough = Infinity): Pro
     return false
   }
   const loading = loadRest(sheet, countMissing())
-  // if the user pastes again meanwhile, that paste waits for these rows, and does not load them a second time
+  // a paste that begins meanwhile waits for these rows, and does not load them a second time
   sheet.pageLoading = markRaw(loading)
   return loading
 }

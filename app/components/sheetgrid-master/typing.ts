@@ -17,7 +17,7 @@ import { goTo, showIfSelected, showValue } from './selection.ts'
 import { blankRow, delaySaving, writeCells, writeReference, referenceOf } from './sheet.ts'
 import type { Place, Sheet, Typing } from './sheet.ts'
 
-/** Called with every letter and choice. Text for a date or a choice (`inWords`) is read when the user has finished. */
+/** `inWords`: the user types a date or an option as text, which is turned into a value when he has finished. */
 export function typeInCell(sheet: Sheet, { row, x }: Place, value: unknown, inWords = false) {
   const column = sheet.grid!.options.columns[x]!
   // the row may have been deleted meanwhile

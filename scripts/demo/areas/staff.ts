@@ -29,7 +29,7 @@ const storekeeper = rights({
   'look add': '报销 请假',
   look: '集团联系人',
 })
-// 人事 is only a menu, with nothing to edit. But without the right to edit a menu a worker can't open any tile.
+// The right to edit the menu 人事 lets a worker open the tiles of the workbench. It allows nothing else.
 const worker = rights({ 'look add': '请假 考勤数据', 'look edit': '人事', look: '记工 考勤班次' })
 
 /** Job number, name, sex, age in days, position, home, days since they came. */
