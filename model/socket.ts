@@ -5,7 +5,7 @@ export const SOCKET = '/socket'
 /** A phone sends this to see whether the connection still works. The server sends it back. */
 export const PING = '1'
 
-/** The server greets a phone with the port of its connection, a number above this. An icon in the app then blinks. */
+/** The server greets a phone with a number above this: the port of its connection. An icon in the app then blinks. */
 export const BELOW_PORTS = 1000
 
 /** Stands between the address and the payload. The payload may contain it, too. */
@@ -35,7 +35,7 @@ export function readFrame(text: string): { receiver: Receiver; payload: string }
 /** The kind of notice that tells the other devices of a user that his chats have changed. Its payload is the time. */
 export const CHATS = 'chats'
 
-/** The kind of notice that the user has deleted a message or a friend. Its payload is the id. */
+/** The kind of notice that tells a user's devices which message or friend he has deleted. Its payload is the id. */
 export const GONE = 'gone'
 
 /** From the server to a device. `uid` is the sender. */

@@ -120,7 +120,7 @@ describe.each<[string, string, string, string, () => Promise<void>]>([
     expect(await stored('丁香')).toHaveLength(1)
   })
 
-  test('a colleague deletes the record before its answer comes: the form says that it is not saved, and saves it again', async () => {
+  test('a colleague deletes the record after a lost answer: the user reads that it is not saved, and can save it again', async () => {
     const leaveLift = await saveInLift('紫藤')
     const { _id } = (await office.boss.first(tbname, { [name]: '紫藤' }))!
     await office.boss.remove(tbname, _id)

@@ -35,7 +35,7 @@ export default defineComponent({
     ready(this.$life, 'routes', () => (da.share ? begin() : ready(this.$life, 'user', begin)))
   },
   computed: {
-    /** Tells users of the trial account, which many share, that the server stores no such records for them. */
+    /** Tells users of the trial account that it keeps no résumés or addresses, since many people share it. */
     note(): string {
       return this.fa.closedToTrial && isOnTrial() ? trialRefusal(this.fa.tb_options!.tbname) : ''
     },
@@ -52,7 +52,7 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.waitsForCompany() && !da.share) goToCompany(optionid)
-        // unlike tab pages, this page keeps its company when the user changes to another
+        // a page with records of a company keeps this company when the user opens another company; a tab page does not
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)

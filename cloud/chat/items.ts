@@ -1,4 +1,4 @@
-/** A chat log grows without end, so its messages are rows of another table, where the phone also finds older ones. */
+/** A chat log grows without end. So its messages have their own table, from which the phone loads old messages. */
 import { placeOf } from '#app/tables.ts'
 import type { Doc, ZsgcData } from '#model/request.ts'
 import { docsOf } from '#cloud/store/bounds.ts'

@@ -17,7 +17,7 @@ afterAll(() => turnClock())
 let keys = 0
 const newKey = () => `key ${++keys}`
 
-/** Forms send a new record as a whole, and of a stored one only the fields that the user has changed. */
+/** A form sends all fields of a new record, but only the changed fields of a stored one. */
 const adding = (tbname: string) => (record: Doc) => {
   const saveKey = newKey()
   return { tbname, M_action: 'TianJia', saveKey, contentObj: { gid, ...record, [RECORD_KEY]: saveKey } }

@@ -1,4 +1,4 @@
-/** Punches that come from a machine name a person only by the staff number. */
+/** A machine that records punches knows people only by their staff numbers. */
 import { toNumber } from '#model/amount.ts'
 import { jobNumberOf } from '#model/numbers.ts'
 import type { Doc } from '#model/request.ts'

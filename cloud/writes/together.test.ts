@@ -111,7 +111,7 @@ describe('a form of one company that is saved in another', () => {
     const { id } = await ownOffice.save('T_outProduct', ownOffice.new({ supplier_fid: 'partner', detail: [] }))
     await expect(otherOffice.remove('T_outProduct', id)).rejects.toThrow('409 记录不属于本公司，没有删除')
     await ownOffice.remove('T_outProduct', id)
-    // a user who deletes it once more reads of no failure
+    // a user who deletes the record a second time gets no error
     await ownOffice.remove('T_outProduct', id)
   })
 })
@@ -164,7 +164,7 @@ test('of two users who change a position at once neither undoes what the other h
 })
 
 const LISTS = ['array', 'file', 'checkGroup', 'selSupplierArr']
-/** The lists in records without lines; rights are tested above, and shared links can't be changed. */
+/** The lists in records without lines. Shared links are left out: users can't change them. */
 const lists = places
   .filter(({ route, data }) => data.tbname && !lineTableAt(route) && data.rights !== 'administrator')
   .flatMap(({ data: { tbname, mainID = 'gid', tb_options } }) =>

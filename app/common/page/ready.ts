@@ -8,7 +8,7 @@ const isLoaded = {
   company: () => Boolean(da.groupInfo && da.groupInfo._id),
 }
 
-/** Runs `step` once the app has loaded the route table, the user or his company; not if the page closes before. */
+/** Runs `step` as soon as the app has loaded what `needs` names. If the page closes first, `step` never runs. */
 export function ready(life: Life, needs: keyof typeof isLoaded, step: () => void) {
   const isReady = isLoaded[needs]
   if (isReady()) return step()

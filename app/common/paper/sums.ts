@@ -1,4 +1,4 @@
-/** The rows of printed lists, and of files with sums such as the debts of customers: both show what the cards show. */
+/** A printed list shows what its cards show. So does an exported list of sums, such as the debts of customers. */
 import { restHint } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'

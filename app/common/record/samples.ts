@@ -1,8 +1,8 @@
 import type { Doc } from '#model/request.ts'
 
 /**
- * These two samples are usually right: the kind of a paper, such as "身份证", and the owner of an account.
- * They are stored if the user has typed something else in the same row.
+ * If the user types into a row of samples, two of them are stored with what he has typed: the kind of a paper, such as
+ * "身份证", and the owner of an account. They are usually right.
  */
 const FILLED_WITH_NAME = ['name', 'usName']
 

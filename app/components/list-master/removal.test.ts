@@ -79,7 +79,7 @@ test.each([
   expect([deleted, messages, list.tbData.length]).toEqual([[], toasts, 3])
 })
 
-test('when the user deletes several rows, those that other records use stay, and the question says so', async () => {
+test('when the user deletes several rows, those in use are kept, and the question says so', async () => {
   const list = openList(['a', 'b', 'c'])
   list.tbData[1]!.used = 1
   await remove(list)

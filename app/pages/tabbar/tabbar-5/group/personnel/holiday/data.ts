@@ -3,7 +3,7 @@ import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 /**
- * Leave for which workers ask. No page lets a superior grant it so far. A pay run does not deduct leave: it only tells
+ * Requests for leave. No page lets a superior grant them so far. A pay run does not deduct leave: it only tells
  * the user who makes the run which workers were on leave.
  */
 export default {
