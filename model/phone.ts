@@ -1,7 +1,7 @@
 export const MOBILE_NUMBER = /^1[3-9]\d{9}$/
 export const isMobileNumber = (value: unknown) => MOBILE_NUMBER.test(String(value))
 
-/** Spaces, dashes, brackets, and invisible signs that are copied along from an address book. */
+/** Spaces, dashes, dots, brackets, and invisible signs that are copied along from an address book. */
 const DECORATION = /[\s\-\u2010-\u2015().\u200b-\u200f\u202a-\u202e\u2060-\u2069]/g
 const CHINA = /^(\+|00)?86(?=1\d{10}$)/
 const LONGEST = 100

@@ -57,7 +57,7 @@ const withSums = places.filter(({ route, data: { tb_options } }) => {
   return isOnCards && !route.endsWith('/detail') && existsSync(`app/${route}/List.ts`)
 })
 
-test('a user who only opens and closes the filter of a list has filtered nothing, on every list with sums', async () => {
+test('every list with sums stays unfiltered when the user only opens and closes its filter form', async () => {
   const { page, open, shown, route, tap } = office.mine
   expect(withSums.length).toBeGreaterThan(10)
   await page.clock.install()

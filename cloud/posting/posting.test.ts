@@ -114,7 +114,7 @@ describe('a voucher', () => {
     expect(await stock(paper)).toEqual([4, 1])
   })
 
-  test('a voucher moves stock only by the lines above the first one without goods, until the user chooses goods on that line', async () => {
+  test('a voucher moves no stock for the lines below a line without goods, until that line gets goods', async () => {
     const [first, third] = [await goods(), await goods()]
     const form = office.new(voucher(line(first, 1), { name: '运费', amount: 5 }, line(third, 3, { unit: '' })))
     const { id, messages } = await office.save(IN, form)
@@ -316,7 +316,7 @@ describe('a save whose answer got lost', () => {
     expect(await count(world.db, 'T_inDetail', { sid: first.id })).toBe(2)
   })
 
-  test('a save whose answer got lost has the same messages in the answer that the phone asks for later', async () => {
+  test('a save whose answer got lost repeats its messages when the phone asks for the answer later', async () => {
     const form = office.new(voucher(line({ _id: 'gone' }, 1), line(await goods(), -2, { amount: -4 })))
     Object.assign(form.record, { supplier_fid: 'gone' })
     const { messages } = await office.save(IN, form, { isLost: true })
@@ -349,7 +349,7 @@ describe('a save whose answer got lost', () => {
     expect(await stock(paper)).toEqual([5, 1])
   })
 
-  test('a save whose answer got lost can be asked for by a user who may only change vouchers', async () => {
+  test('if the answer to a save got lost, a user who may only change vouchers can ask whether his change is stored', async () => {
     const editor = await world.person('editor')
     await world.employ(boss, office.gid, editor, { T_inProduct: { edit: true } })
     const { id } = await office.save(IN, office.new(voucher(line(await goods(), 4))))
@@ -457,8 +457,8 @@ describe('a form that is out of date', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // A receipt settles nothing by the lines that stand below one without a delivery. Another receipt may settle the
-    // deliveries on these lines.
+    // This receipt does not settle the delivery on its second line, because its first line names none. Another receipt
+    // can settle that delivery.
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())
@@ -554,7 +554,7 @@ describe('a receipt', () => {
   test.each([
     ['付款方', OUT, 'T_inMoney'],
     ['收款方', IN, 'T_outMoney'],
-  ])('money from or to one partner (%s) settles only his own debts', async (title, tbname, money) => {
+  ])('money from or to one partner (%s) settles no vouchers of another partner', async (title, tbname, money) => {
     const owed = async () => (await office.save(tbname, office.new({ ...voucher(), dueAmount: 100 }))).id
     const foreign = office.new({ ...settles(await owed(), 100), supplier_fid: 'another' })
     await expect(office.save(money, foreign)).rejects.toThrow('操作被取消，第1项属于松针纸业')
@@ -597,7 +597,7 @@ describe('numbers', () => {
     expect(new Set(many).size).toBe(20)
   })
 
-  test('numbers that users type stay, and a generated one follows from how many vouchers the partner has', async () => {
+  test('a number that the user has typed stays, and a generated number depends on how many vouchers the partner has', async () => {
     const [partner] = (await insert(world.db, 'T_groupBook', [{ gid: office.gid, groupCode: 'YD', nickname: '云朵' }]))
       .ids
     const number = async (record: Doc) => {
@@ -739,7 +739,7 @@ describe('writes without the form of a voucher', () => {
     await Promise.all(turns)
   })
 
-  test('a user deletes no company that has vouchers, and no contact who is the partner of one', async () => {
+  test('a user can’t delete a company or a contact that has vouchers', async () => {
     const gid = await world.foundCompany(boss, '丙公司')
     const otherOffice = new Office(world, boss, gid)
     const contact = async (nickname: string) =>

@@ -1,4 +1,4 @@
-/** Prints how many KB a phone loads at its first start until it shows the workbench, and in how many requests. */
+/** Prints how many KB a phone loads when it opens the workbench for the first time, and in how many requests. */
 import { goods, loadsOf, onSlowPhone } from '../bench-shared/slow-phone.ts'
 
 const GOAL = { requests: 25, size: 200 }

@@ -25,7 +25,7 @@ beforeEach(() => {
   da.gid = 'G'
 })
 
-test('a second save of column settings changes those that the company has', async () => {
+test('saving column settings replaces the company’s earlier ones', async () => {
   const state = sheet()
   call.mockResolvedValueOnce(rows({ _id: 'kept' })).mockResolvedValueOnce({ code: 200, data: { updated: 1 } })
   expect(await setTable('TianJia', state)).toBe(true)
@@ -61,7 +61,7 @@ test('without saved settings the columns stay as the table describes them', asyn
 })
 
 test.each([false, true])(
-  'column settings saved by a worker who may not see the accounts leave that column as it was for colleagues (hidden: %j)',
+  'the account column stays as it was for colleagues when a worker who can’t see it saves column settings (hidden: %j)',
   async (isHidden) => {
     const state = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
     const { fa } = state

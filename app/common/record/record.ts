@@ -57,7 +57,6 @@ export const isAlike = (one: unknown, other: unknown): boolean => {
   return (meansNothing(one) && meansNothing(other)) || isSame(one, other)
 }
 
-/** The fields that have changed. A stored record without lines sends only these: colleagues may have changed others. */
 export const changes = (record: Doc, loaded: Doc): Doc =>
   Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
 

@@ -20,7 +20,7 @@ import { DRAFTS, isFresh } from '#app/common/record/drafts.ts'
 /** A form that hands its record to an earlier page keeps no draft: after a restart no page waits for the record. */
 export const handsRecordBack = (opid: string) => Boolean(modeOf(opid).passesTo)
 
-/** Whether the user finds his draft when he opens the form again: not if he picked its lines on the page before. */
+/** Whether a form opens with the user's draft. If he has just picked its lines in a list, it opens with these lines. */
 export const isRestorable = ({ fa, filledBefore }: Editor) => !filledBefore.length && !handsRecordBack(fa.opid)
 
 interface Draft extends Pick<Editor, 'generated' | 'sources' | 'made'> {

@@ -106,7 +106,7 @@ function whyNoMoreLines({ myCol, fa, leadToField }: Form) {
   return `没有选择${first.title}`
 }
 
-/** Where the user picks records for lines: goods with quantities, open records of the partner, or others. */
+/** Returns the address of the list from which the user picks records for new lines, such as goods or open debts. */
 function pickerOf(form: Form, ind: number) {
   const { toCardURL } = columnAt(form, ind)
   if (!toCardURL) return ''

@@ -15,7 +15,7 @@ const waitingForms: symbol[] = []
 /** Pages with one of these options in their address hand what the user picks or enters to an earlier page. */
 const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
-/** The phone has ended the app, and opens only the last page again: the page that waited for its answer is gone. */
+/** Whether the form that opened this page is gone. After a phone has ended the app, only the last page opens again. */
 export const hasLostItsForm = (options: Record<string, string>) =>
   ANSWER_OPTIONS.some((option) => option in options) && !waitingForms.length && pageStack().length === 1 && depth() > 0
 
