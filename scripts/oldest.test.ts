@@ -5,8 +5,8 @@ import { expect, test } from 'vitest'
 
 const ASSETS = 'dist/app/assets'
 /**
- * Syntax that came to Chrome after 79, or to Safari after 14. The parser can't find it by an older `ecmaVersion`, which
- * would also refuse syntax that these browsers know, such as `import()`.
+ * Syntax that came to Chrome after 79, or to Safari after 14. An older `ecmaVersion` can't replace this list: the
+ * parser would then also refuse syntax that these browsers know, such as `import()`.
  */
 const isUnknown: Record<string, (node: any) => boolean> = {
   ChainExpression: () => true,

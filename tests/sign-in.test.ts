@@ -12,7 +12,10 @@ beforeAll(async () => {
 
 const name = () => office.mine.shown().locator('.field', { hasText: '部组名称' }).getByRole('textbox')
 
-/** Ends the sign-in, as signing out in another window does. That window shows a picture, so it runs no app. */
+/**
+ * Gives the app a token that the server refuses. A second window stores the token, since the app does not notice
+ * changes that are made to the storage in its own window.
+ */
 async function endSignIn() {
   const other = await office.mine.page.context().newPage()
   await other.goto('/logo.png')
@@ -20,7 +23,7 @@ async function endSignIn() {
   await other.close()
 }
 
-test('a user who signs in again goes on where he was; another user who signs in finds nothing of it', async () => {
+test('a user who signs in again finds what he typed into a form; a different user finds the form empty', async () => {
   const { page, open, shown, button, command, signIn } = office.mine
   const asked = page.getByText('请先登陆!!!')
   await open('/pages/tabbar/tabbar-5/login/login')

@@ -123,7 +123,7 @@ test('a clerk books a week of deliveries, receipts and piece work without the ri
   await clerk.save()
   await expect.poll(() => boss.find('T_inMoney', { names: '一周货款' })).toMatchObject([receipt])
 
-  // a discount on one delivery does not lower what was received for the others
+  // One delivery is worth -20, since its discount is larger than its price. The receipt does not subtract these 20.
   await clerk.open(openItems('inMoney'))
   await card(clerk, '橙子玩具').click({ delay: 700 })
   await settle(clerk, '收款完成！')

@@ -1,2 +1,2 @@
-/** The app's routes, and the checks of its forms. */
+/** The records of this table hold the list of the app's pages, and the catalogue of its checks. */
 export { keptByServer as default } from './rules/shared.ts'

@@ -22,7 +22,7 @@ export function headersOf(name: string): Record<string, string> {
     'content-type': type ?? 'application/octet-stream',
     'content-disposition': type ? 'inline' : 'attachment',
     'x-content-type-options': 'nosniff',
-    // a file that is opened by its address loads nothing else
+    // the browser runs no scripts in a file that a user opens in a tab of its own
     'content-security-policy': "default-src 'none'; img-src 'self'; media-src 'self'; sandbox",
     // a stored file never changes
     'cache-control': 'private, max-age=31536000, immutable',

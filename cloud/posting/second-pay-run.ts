@@ -24,7 +24,7 @@ export function payRunsOfMonth(
   return find(db, tbname, { gid, [payMonthField]: { $gte: start, $lt: end } })
 }
 
-/** If two users save at the same moment, the later one waits until the other's pay run is stored, and is asked. */
+/** If two users save at the same moment, the server stores the first pay run before it checks the second one. */
 export async function askBeforeSecondPayRun(
   tx: Database,
   voucher: Voucher,

@@ -3,7 +3,7 @@ import type { Source } from './collections.ts'
 import { sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** The parts of a path such as `city.county.countyCode`. Blanks stay: the stored field `networkIp ` ends in one. */
+/** The parts of a path such as `city.county.countyCode`. Spaces are kept: the field name `networkIp ` ends in one. */
 export function partsOf(path: unknown): string[] {
   const parts = typeof path === 'string' && path.length <= 200 ? path.split('.') : ['']
   if (

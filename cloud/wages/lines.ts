@@ -72,7 +72,7 @@ export async function payLines(db: Database, gid: string, payDate: number): Prom
 
 export type Earnings = Awaited<ReturnType<typeof earningsOf>>[number]
 
-/** The earnings of each person: for a pay run by the attendance sheets, for the home tab by his punches. */
+/** Returns each person's attendance and piece work. If there are no `sheets`, as on the home tab, the punches count. */
 export async function earningsOf(db: Database, gid: string, period: Period, staff: Doc[], sheets?: Map<string, Doc>) {
   const punches = await punchesAround(db, gid, period)
   const work = await pieceWorkOf(db, gid, period)

@@ -247,7 +247,7 @@ test('holidays are noticed in a firm of two, too', async () => {
   expect(msg).toBeUndefined()
 })
 
-test('a user who pays a person twice for a month is asked about him alone', async () => {
+test('if people in a pay run have already been paid for the month, the server asks about these people only', async () => {
   const { office, saveSheet, settle, run } = await firm(['常', '沈', '罗', '方', '许'].map((name) => ({ name })))
   await saveSheet()
   const { lines } = await settle()
@@ -267,7 +267,7 @@ test('a user who pays a person twice for a month is asked about him alone', asyn
 
 test('a worker reads what pay to expect for a month, and after the pay run what he was paid', async () => {
   const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
-    // by his staff record this worker was hired on the 7th, after a week off
+    // This worker's record says that he was hired on the 7th. But he punched in November, so all of December is paid.
     { name: '周', since: december(7), came: [...days(-3, 0), ...days(7, 31)] },
     ...['常', '沈', '罗', '方', '许'].map((name) => ({ name })),
   ])

@@ -18,7 +18,7 @@ async function open(route: string, options: Record<string, string> = {}) {
   return { fa, mode: await startLoading(options, fa, `/${route}/`) }
 }
 
-/** The form of a line (`tempId`) gets the whole line from the global `da`, and therefore no `_id`. */
+/** The address of a line's form has a `tempId` but no `_id`: the form takes the line from `da.tempData`. */
 test.each([
   [{ id: 'g', back: '2' }, 'id', 'TianJia', ''],
   [{ back: '1', SelId: 'g' }, 'SelId', 'ChaXun', ''],

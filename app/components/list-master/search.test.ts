@@ -21,7 +21,7 @@ test.each([
   ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }, '纸盒 1,000元'],
   ['1,000元', { name: has('1,000元') }],
   ['+86 130 0000 0002', { name: 13_000_000_002 }],
-])('the text %j searches for %j, and a text with spaces also for names that contain it', (text, filter, name = '') => {
+])('the text %j searches for %j; several words also find names with the whole text', (text, filter, name = '') => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)
 })
@@ -89,15 +89,15 @@ const emptyForm = {}
 const number = { $and: [{ $or: [{ name: has('a12') }, { number: has('a12') }] }] }
 
 test.each([
-  ['the words', { name: has('a') }, { name: has('b') }, { name: has('a') }],
-  ['the form', { name: has('a') }, { name: has('b') }, { name: has('b') }, emptyForm],
-  ['the form, after the words were deleted', { name: has('') }, { name: has('b') }, { name: has('b') }],
-  ['both, in different fields', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, emptyForm],
-  ['two words', twoWords, { name: has('b') }, twoWords],
-  ['the form, after two words', twoWords, { name: has('b') }, { name: has('b') }, emptyForm],
+  ['the words, if he typed them last', { name: has('a') }, { name: has('b') }, { name: has('a') }],
+  ['the form, if he changed it last', { name: has('a') }, { name: has('b') }, { name: has('b') }, emptyForm],
+  ['the form, after he deleted the words', { name: has('') }, { name: has('b') }, { name: has('b') }],
+  ['both, if they ask for different fields', { name: has('a') }, { price: 5 }, { name: has('a'), price: 5 }, emptyForm],
+  ['two words, if he typed them last', twoWords, { name: has('b') }, twoWords],
+  ['the form, if he changed it after typing two words', twoWords, { name: has('b') }, { name: has('b') }, emptyForm],
   ['both, if the word may also be the number of a record', number, { name: has('b') }, { name: has('b'), ...number }],
 ])(
-  'when typed words and the filter form ask for the same field, the newer one counts: %s',
+  'when a user both types words and fills in the filter form, the search follows %s',
   (_, words, searchFilter, matchObj, formBefore = searchFilter as object) => {
     const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun' } }
     const wanted = stillWanted(words, formBefore, searchFilter)
