@@ -8,7 +8,7 @@ interface IdentityRegion {
   city: { cityName: string; county: { countyName: string; countyCode: string }[] }[]
 }
 
-/** Cities without counties, and residents from Hong Kong, Macao and Taiwan (830000, though the region is 710000). */
+/** Codes of cities without counties, and of residents from Hong Kong, Macao and Taiwan. */
 const withoutCounties = ['441900', '442000', '460300', '460400', '620200', '810000', '820000', '830000']
 
 /** People keep their number for life: it may begin with a county that has been renamed or merged since. */
@@ -26,4 +26,5 @@ export function identityRegions(): IdentityRegion[] {
 
 const county = (region: { text: string; value: string }) => ({ countyName: region.text, countyCode: region.value })
 const nameless = (countyCode: string) => ({ countyName: '', countyCode })
+/** The numbers of residents from Taiwan begin with 830000, but the province itself has the code 710000. */
 const provinceOf = (code: string) => (code === '830000' ? '710000' : code.slice(0, 2) + '0000')

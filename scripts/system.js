@@ -9,7 +9,7 @@ export function findProgram(name, { PATH, Path, PATHEXT = '' } = process.env) {
   return places.flatMap((folder) => endings.map((ending) => join(folder, name + ending))).find(existsSync)
 }
 
-/** Whether this version of Node.js can build and run the app, as `engines` in package.json says, too. */
+/** Whether this version of Node.js can build and run the app. `engines` in package.json names the same versions. */
 export function isNewEnough(version) {
   const [major, minor] = version.split('.').map(Number)
   return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)

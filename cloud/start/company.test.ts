@@ -53,7 +53,7 @@ test('a user founds three companies at most, also by five requests at the same t
   expect(await find(world.db, 'T_group', { uid: founder.uid })).toHaveLength(3)
 })
 
-test('a new user only looks around in the trial company; the trial account adds records, but no staff or positions', async () => {
+test('a new user can only read in the trial company; the trial account can also add records, but no staff or positions', async () => {
   const { demoGroupId: gid, demo } = world.settings
   const guest = await world.person('guest')
   const asking = { matchObj: { gid } }
@@ -65,7 +65,7 @@ test('a new user only looks around in the trial company; the trial account adds 
   expect([await trial('T_groupBook'), await trial('T_position'), await trial('T_staff')]).toEqual([200, 403, 403])
 })
 
-test('a second start adds no default rows; no app can write the shared documents', async () => {
+test('a second start adds no default rows; visitors can read the list of routes, but not change it', async () => {
   const before = await find(world.db, 'T_structure', { gid: world.settings.demoGroupId })
   const write = { matchObj: { name: 'routs', gid: '1' }, contentObj: { name: 'routs', gid: '1', content: [] } }
   expect(await world.visitor('T_config', 'XiuGai', write)).toEqual({ updated: 0 })

@@ -28,7 +28,7 @@ export async function refuseForeignReferences(db: Database, me: Caller, tbname: 
       const title = column.type === 'cardObj' ? titleOf(target) : column.title
       if (ids.length && (await findOne(db, target, { _id: { $in: ids }, gid: { $in: others } })))
         throw new Refusal(`${title}不属于本公司，请重新选择`, 409)
-      // a record that this column names must not be deleted: it is locked until the new one is stored
+      // locks the named record, such as a worker's position: no colleague can delete it before this save is done
       if (column.blocksDeletion && (await lockRows(db, target, { _id: { $in: ids }, gid })).length < ids.length)
         throw new Refusal(`${title}已被删除，请重新选择`, 409)
     }

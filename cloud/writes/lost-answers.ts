@@ -39,7 +39,7 @@ export const changeOnce: Writer = async (write, writeAsUsual) => {
   const key = saveKeyOf(me, saveKey)
   if (!(await claimKeys(db, tbname, new Map([[key, _id]]))).get(key)!.isNew) return { updated: 1 }
   const reply = await writeAsUsual(write)
-  // If nothing was changed, the record may be closed to this user. With the key he could still ask about it.
+  // Perhaps the user has no right to this record. If the key stayed, he could use it to read the record.
   if (!reply.updated) await releaseKey(db, tbname, key)
   return reply
 }

@@ -42,14 +42,17 @@ export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[
   return titled.some(({ id }) => id === CREATED.id) ? titled : [...titled, CREATED]
 }
 
-/** Loads the records anew, unless they are sums. Returns titles, then a row for each line or record without lines. */
+/**
+ * Loads the records anew, unless they are sums. Returns the titles, then one row for each line of a record, or a single
+ * row if the record has no lines.
+ */
 export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exportedColumns(fa, withoutPrivateColumns(fa, ownColumns(fa)))
-  // lines that refer to nothing have no columns here
   const referred = fa.detail?.quote?.tbname
     ? withoutPrivateColumns(fa.detail.quote, printedColumns(fa.detail.quote), fa.detail.exportsToo)
     : []
+  // the lines of expense claims refer to no other records, and are not exported
   const lines = referred.length ? printedColumns(fa.detail) : []
 
   const found = await waitFor(rowsOf(requestFor(records, fa, fieldsOf(main), lines)), '正在导出')
@@ -63,9 +66,10 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
   return [[...main, ...referred, ...lines].map(({ title }) => title), ...rows]
 }
 
-/** The article that a line names, under its name at the sale. Piece work names the line of a delivery instead. */
+/** The record to which a line refers. An article has the name that it had when it was sold or bought. */
 function namedBy({ productId, [SOLD_KEY]: sold }: Doc, quote: Doc[] = []): Doc {
   const named = quote.find(({ _id }) => _id === productId)
+  // piece work refers to the line of a delivery: the file shows the name of the article on that line
   return { ...named, ...(named?.[SOLD_KEY] && calledOf(named[SOLD_KEY])), ...sold }
 }
 

@@ -22,36 +22,33 @@ const stock = (existCount?: number) =>
 const counted = { isStatistics: '1', unit: '张' }
 
 test.each([
-  ['all goods in stock', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
-  ['one piece more than there is', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
-  ['what has come in since the line was picked', { quantity: 8 }, { ...counted, existCount: 5 }, 8, 100],
-  ['more than was there, when the server does not answer', { quantity: 8 }, { ...counted, existCount: 5 }, 8],
+  ['the form accepts all goods in stock', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
+  ['the form refuses more than the stock', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
+  ['the form accepts 8 pieces if the stock has grown to 100', { quantity: 8 }, { ...counted, existCount: 5 }, 8, 100],
+  ['the form accepts any quantity if the server does not answer', { quantity: 8 }, { ...counted, existCount: 5 }, 8],
   [
-    'as much as before, though the stock is below 0',
+    'the form accepts the stored quantity of a line, even if the stock is below 0',
     { quantity: 2, oldQuantity: 2 },
     { ...counted, existCount: -5 },
     2,
   ],
-  ['goods whose stock is not counted', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
-  ['as many pieces as the form can take', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
-  ['more pieces than the form can take', { quantity: 1e15 }, {}, 0],
-])(
-  'the form accepts or corrects the quantity in a delivery of %s',
-  async (_, line: Doc, productId, quantity, stockNow?: number) => {
-    vi.mocked(toast).mockClear()
-    stock(stockNow)
-    const editor: any = {
-      fa: { quote: goodsTable('商品') },
-      refusals: 0,
-      $life: { later: (_ms: number, work: () => void) => work() },
-    }
-    const delivered: Doc = { ...line, productId }
-    await numChange(editor, delivered)
-    expect(delivered.quantity).toBe(quantity)
-    const isRefused = line.quantity !== quantity
-    expect([editor.refusals, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
-  },
-)
+  ['the form accepts goods whose stock is not counted', { quantity: 8 }, { isStatistics: '0', existCount: 5 }, 8],
+  ['the form accepts a quantity just below 1e15', { quantity: 1e15 - 1 }, {}, 1e15 - 1],
+  ['the form replaces a quantity of 1e15 by 0', { quantity: 1e15 }, {}, 0],
+])('%s', async (_, line: Doc, productId, quantity, stockNow?: number) => {
+  vi.mocked(toast).mockClear()
+  stock(stockNow)
+  const editor: any = {
+    fa: { quote: goodsTable('商品') },
+    refusals: 0,
+    $life: { later: (_ms: number, work: () => void) => work() },
+  }
+  const delivered: Doc = { ...line, productId }
+  await numChange(editor, delivered)
+  expect(delivered.quantity).toBe(quantity)
+  const isRefused = line.quantity !== quantity
+  expect([editor.refusals, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
+})
 
 test('the sale price follows a changed purchase price, and the user reads what it was before', () => {
   vi.mocked(toast).mockClear()

@@ -60,7 +60,7 @@ const query = (tbname: string, matchObj: Filter, projectObj: Filter = noIds): Qu
   projectObj,
 })
 
-/** Most lists show the records of the company or the user. Tables with other rows name their source in `rowsOf`. */
+/** The rows of lists whose table has the key `rowsOf`. Most other lists show the records of the company or the user. */
 const sources: Record<string, (picking: boolean) => Query | Promise<Query>> = {
   companies: async (picking) => ({
     ...query('T_group', { ...(await companyFilter()), ...(picking ? notPickedYet() : {}) }, { vis_d: 0 }),
