@@ -1,4 +1,4 @@
-/** Who runs the app, as its legal texts and the update page name them. */
+/** The firm that runs the app. The legal texts and the update page name it. */
 export interface Operator {
   firm: string
   site: string

@@ -5,7 +5,7 @@ import { RECORD_KEY, type Doc } from './request.ts'
 /** If a save comes twice with the same `saveKey`, the server stores it once, and gives the first answer again. */
 export interface Save {
   saveKey: string
-  /** The server's questions to which the user has agreed: their texts, or ids of the pay runs that they name. */
+  /** Questions to which the user has said yes: their texts or, for a second pay run, the ids of the earlier runs. */
   agreed?: string[]
   /** Saves nothing, but asks for the lost answer to the last save. */
   asks?: boolean
@@ -67,7 +67,7 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
   size: size ?? '',
 })
 
-/** Sends only the id of the record to which the line refers, and the amount that the user has seen there. */
+/** Of the record to which the line refers, sends only the id, the name, and the amounts that the user has seen. */
 function sentLine(line: Doc): Doc {
   const { productId } = line
   if (!isRecord(productId) || !productId._id) return line

@@ -2,7 +2,7 @@
 import { col, hidden, labelledSlot, noPrint, slot, withoutDefaults } from './columns.ts'
 import type { CardSlot, Column, TableData } from '#model/table.ts'
 
-const symboColname = ['unitPrice', 'buyPrice'] // stays, though no code reads it
+const symboColname = ['unitPrice', 'buyPrice'] // no code reads this, but don't delete it
 export const putsIntoStock = { symbols: '+', symboColname } satisfies Partial<TableData>
 export const takesFromStock = { symbols: '-', symboColname } satisfies Partial<TableData>
 

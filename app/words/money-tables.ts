@@ -28,7 +28,7 @@ interface MoneyWords {
 export const moneyTable = (words: MoneyWords) =>
   ({
     tbname: words.tbname,
-    findType: 'NoEnd', // stays, though no code reads it
+    findType: 'NoEnd', // no code reads this, but don't delete it
     movesCash: true,
     tb_options: {
       tbname: words.displayName,
@@ -97,7 +97,7 @@ export const settledLineSlots = (price: string): CardSlot[] => [
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({
     symbols,
-    symboColname: ['unitPrice', 'buyPrice'], // stays, though no code reads it
+    symboColname: ['unitPrice', 'buyPrice'], // no code reads this, but don't delete it
     tbname: 'T_inMoneyDetail',
     tb_options: {
       tbname: '收款明细',

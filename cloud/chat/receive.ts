@@ -98,7 +98,7 @@ const logItemOf = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Adds an unknown sender to the user's friends. The search with `check`, which is for people, comes first. */
+/** Adds an unknown sender to the user's friends. He is looked for among people (`check`), then among companies. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

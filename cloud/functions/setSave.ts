@@ -15,7 +15,7 @@ export default async function setSave(call: Call) {
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = isText(tbname) && voucherOf(tbname.trim())
   if (!voucher) throw new Refusal('没有明细表', 400)
-  // With `asks` a phone asks what became of an earlier save. Its user needs no right to hear that nothing is stored.
+  // With `asks` a phone asks what became of an earlier save. If nothing is stored, every user is told so.
   if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
   if (!isRecord(sentRecord)) throw new Refusal('记录内容有误', 400)
   if (linesOf(sentRecord).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)
@@ -38,8 +38,8 @@ export default async function setSave(call: Call) {
 }
 
 /**
- * Refuses a user who may neither add nor edit. A user who may only add can still correct his own new record if the
- * answer to its save got lost.
+ * Refuses a save if the user may neither add nor edit. A user who may only add can still correct his own new record if
+ * the answer to its save got lost.
  */
 async function refuseUnlessMay(call: Call, tbname: string) {
   const { mode, gid } = call.body

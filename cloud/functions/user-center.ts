@@ -99,7 +99,7 @@ const actions: Record<string, Action> = {
     const { refusal, proof } = await proofOf(call, account?.telphone, code)
     if (refusal) return refusal
     if (uid === settings.demo.id) return refused('体验账号不能修改密码')
-    // the next start of the server would restore the password in the settings
+    // each start of the server gives the administrator the password from the settings again
     if (uid === settings.administrator.id) return refused(PASSWORD_IS_FIXED)
     const hash = await hashSecret(password)
     await db.transaction(async (tx) => {

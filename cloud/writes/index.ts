@@ -53,7 +53,7 @@ const differences: Record<string, Writers> = {
   T_stock: shareholdings,
 }
 
-/** These check the right themselves: a user who brings back his closed account, for example, is not signed in. */
+/** These check the right themselves. The usual check would refuse users who restore a closed account, for example. */
 const selfChecking = new Set<Writer | undefined>([changeAccount, ignore, refuseDefault, saveHelp])
 
 const ownWriter = ({ tbname, M_action }: Datar, own = differences) => own[tbname]?.[M_action as WriteAction]

@@ -1,4 +1,4 @@
-/** The tiles of the home tab and the workbench: which the user may open, and how many records wait behind some. */
+/** Tiles on the home tab and the workbench lead to the app's lists. Some also show how many records are unpaid. */
 import { WAITING } from '#model/open-records.ts'
 import type { RightsEntry } from '#model/rights.ts'
 import type { MenuEntry } from '#model/table.ts'

@@ -14,7 +14,7 @@ export interface ColorCard {
 
 // Our own chart, in rows of seven from pale to deep. Each colour has a number, a code, its Lab values (D50), the inks
 // of a coated offset print in percent, and a name.
-// Print shops don't know these numbers: we have made them up. Only 100C is the number of a real printing ink.
+// We have made up the numbers in the first column: print shops don't know them. Only 100C is a real ink's number.
 const chart = `
 100C #F3ED86 93,-8,50 0,0,51,0 浅黄色
 100020C #FBF574 95,-10,62 4,0,69,0 亮黄色

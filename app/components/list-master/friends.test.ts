@@ -35,7 +35,7 @@ test.each([
   expect(list.tbData).toHaveLength(Math.min(count, 10))
 })
 
-test('typed words find friends; pulling down shows more of them, and loads new messages', async () => {
+test('pulling the list down shows the next ten friends and loads new messages; typed words find a friend', async () => {
   Object.assign(da, { uid: 'me', friendList: some(25) })
   const list = testList(friends, { opid: 'friendId' })
   await pullDownRefresh(list)

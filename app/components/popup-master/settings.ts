@@ -37,7 +37,7 @@ export const attributesOf = (column: Column) => column as unknown as Record<stri
 
 export function addMissingSettings(column: Column) {
   for (const [key, make] of Object.entries(defaults))
-    // a list column without items holds texts that the user types
+    // an `array` column gets no `items`: without them it holds a list of texts that the user types
     if (key !== 'items' || column.type !== 'array') attributesOf(column)[key] ??= make()
 }
 

@@ -21,7 +21,7 @@ export const lookups: Operations = {
   pullInput: (form, ind, [text, page]: [string, number]) => lookUp(form, ind, text, page),
 }
 
-/** Whether the field names a record of another table, whose id stands in a second field, `…_fid`. */
+/** Whether the field refers to a record of another table. The record's id then stands in a second field, `…_fid`. */
 export const linksRecord = ({ datar }: Column, tbname: string) => Boolean(datar?.tbname && datar.tbname !== tbname)
 
 const newestLookup = new WeakMap<Doc, number>()
@@ -92,7 +92,7 @@ function setRecordId(form: Form, { id }: Column, found: Doc) {
   form.myCol[`${id}_fid`] = found._id
 }
 
-/** The field that the combo box shows: the only one that is loaded, or else the table's first. */
+/** The combo box shows the field that `datar` loads, or the table's first field if `datar` loads several. */
 export function shownField({ datar, colArr }: Column) {
   const loadedFields = Object.entries(datar?.projectObj ?? {}).filter(
     ([field, choice]) => choice === 1 && field !== '_id',

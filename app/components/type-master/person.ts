@@ -1,4 +1,4 @@
-/** Finds the person of a punch that the user picks for a new line of an attendance sheet. */
+/** The user adds a line to an attendance sheet by picking a clock punch. This finds the worker whose punch it is. */
 import { isNumeric } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import type { PageData } from '#app/common/data/com.ts'

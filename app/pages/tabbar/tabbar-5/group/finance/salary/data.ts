@@ -8,7 +8,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_salary',
   serialCodeInd: 3,
-  findType: 'SeDetail', // stays, though no code reads it
+  findType: 'SeDetail', // no code reads this, but don't delete it
   payMonthField: 'salaryDate',
   closedWithoutRight: true,
   // a visitor with a link sees no sums, no phone numbers, no lodgings, and no files, which are for the bank

@@ -16,7 +16,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_inProduct',
   printType: 'draftPrint',
-  helphInfo: { list: '点击选中要操作的卡片' }, // stays, though no code reads it
+  helphInfo: { list: '点击选中要操作的卡片' }, // no code reads this, but don't delete it
   tb_options: {
     tbname: '商品入库',
     ...sheet(),

@@ -17,7 +17,7 @@ import type { TableData } from '#model/table.ts'
 export default {
   tbname: 'T_outProduct',
   printType: 'draftPrint',
-  findType: 'SeDetail', // stays, though no code reads it
+  findType: 'SeDetail', // no code reads this, but don't delete it
   tb_options: {
     tbname: '商品出库',
     ...sheet(),

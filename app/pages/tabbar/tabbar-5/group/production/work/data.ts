@@ -13,7 +13,7 @@ import type { TableData } from '#model/table.ts'
 
 /** Piece work. Its lines pay a worker, mostly for goods that he has made and that have been delivered. */
 export default {
-  findType: 'SeDetail', // stays, though no code reads it
+  findType: 'SeDetail', // no code reads this, but don't delete it
   serialCodeInd: 3,
   tbname: 'T_work',
   isPieceWork: true,

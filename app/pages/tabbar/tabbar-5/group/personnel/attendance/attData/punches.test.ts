@@ -70,7 +70,7 @@ test.each<[string, unknown[][], string[]]>([
   ],
 ])('punches are read %s', (_, sheet, expected) => expect(shown(sheet)).toEqual(expected))
 
-test('a worker is found by the job number of a punch, or by the name if it has no number; unclear names are listed', () => {
+test('punches without a job number are matched to workers by name; people who match no worker, or several, are listed', () => {
   const at = '2026-12-03 8:00'
   const { punches, notOnStaff } = read(
     ['工号', '姓名', '时间'],
