@@ -37,7 +37,7 @@ export interface Settings {
   demo: Account
   /** DEMO_GROUP_ID: the company that users without one of their own look at. */
   demoGroupId: string
-  /** SHARE_LINK_BASE: where links to shared pages start; without it the address by which the sharer uses the app. */
+  /** SHARE_LINK_BASE: links to shared pages begin with this address. Without it they begin with that of the sharer's app. */
   shareLinkBase: string
   /** POSTER_BACKGROUND: the picture behind the poster that the app draws of a shared record. */
   posterBackground: string
@@ -49,7 +49,7 @@ export interface Settings {
   labels: string[]
   /** SOCKET_URL: where phones reach the message socket. */
   socketUrl: string
-  /** SMS_URL, SMS_KEY: the service that sends codes gets each as a POST of {mobile, code}, with the key as bearer token. */
+  /** SMS_URL, SMS_KEY: for each code this service gets a POST of {mobile, code}, with the key as bearer token. */
   smsUrl: string
   smsKey: string
   /** OPERATOR_FIRM and the settings listed with it below: the firm in the legal texts, and its site's registrations. */

@@ -54,7 +54,7 @@ export interface Column {
   inputmode?: 'tel' | 'numeric' | 'decimal' | 'text'
   /** A deduction, typed as a number below 0. If it is above 0, the app asks the user whether he means that. */
   deducts?: boolean
-  /** How many years back such a date usually lies. It has no time of the day, and is never in the future. */
+  /** The column holds a past day, such as a birthday. The app first suggests the day this many years ago. */
   yearsBack?: number
   isMonth?: boolean
   /** Holds the name of a table, which users read as its title. */
@@ -75,7 +75,7 @@ export interface Column {
   selisEdit?: boolean
   /** The worker who asks for leave or money: the user himself, unless he may enter such records for others. */
   isWriter?: boolean
-  /** The server deletes no record that this column names. The user reads this text, with the number of uses as N. */
+  /** A record picked in this column can't be deleted. The user reads this text, with the number of uses as N. */
   blocksDeletion?: string
   selColName?: string
   selColNames?: string[]
@@ -169,7 +169,10 @@ export interface TableData extends PageSettings {
   purchasesIn?: string
   /** Users also open records of which they are not the owner. */
   isFoundByIdAlone?: boolean
-  /** Long lists, by field: the table that holds their rows. A record comes only with the newest rows. */
+  /**
+   * The keys are fields with a long list, such as the log of a chat. Each value names the table with the rows of that
+   * list. A record comes only with the newest rows.
+   */
   endless?: Record<string, string>
   /** When the user picks an account for a new worker, for example, the list leaves out those that workers have. */
   pickedOnce?: boolean

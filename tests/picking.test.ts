@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a user can type a quantity in wide digits, also to the left of the 0 in the number box; he can choose at most what is in stock now', async () => {
+test('a user who types a wide ２ in front of the 0 in a number box gets 2 pieces, and can take at most what is in stock now', async () => {
   const { page, errors, open, tap, card, shown, input } = office.mine
   const { change, store } = office.boss
   await store('T_groupBook', { nickname: '小山茶铺', groupCode: 'XSCP0' })
@@ -27,7 +27,7 @@ test('a user can type a quantity in wide digits, also to the left of the 0 in th
   const release = await holdRequests(page, '**/fn/ZSGC', /"projectObj":{"existCount":1}/)
   const tape = card('胶带')
   const count = () => tape.getByRole('textbox').inputValue()
-  // holding the button counts, too
+  // a slow tap adds a piece, as a quick one does
   await tape.getByRole('button', { name: '增加' }).click({ force: true, delay: 550 })
   await expect.poll(count).toBe('1')
   // the next tap counts although the new stock has just changed the card
@@ -93,7 +93,7 @@ test('a user enters a delivery of everyday goods by eleven taps, and types only 
   expect(errors).toEqual([])
 })
 
-test('the arrow of a field offers all suggestions, and two typed words only those that contain both', async () => {
+test('the arrow of a field offers all suggestions, and a second typed word searches the next field of the records', async () => {
   const { errors, open, field, tap, titles, shown } = office.mine
   const { store } = office.boss
   const offered = (id: string) => field(id).locator('.combox-list button').allTextContents()

@@ -102,7 +102,7 @@ export const checks = {
   isNoRepeat: () => check('isNoRepeat', { findArray: [] }),
   isLength: (minLength: number, maxLength: number) => check('isLength', { minLength, maxLength }),
   isPhone: () => check('isphone'),
-  /** These checks fill the field, with a number for example. `ind` is the place of the column in its table. */
+  /** These checks fill the field, with a number for example. A parameter `ind` is the column's place in its table. */
   fills: check,
 }
 
@@ -120,7 +120,7 @@ export const labelledSlot = (...place: Parameters<typeof slot>): CardSlot => ({ 
 
 export const sheet = () => ({ data: [], minDimensions: ['', 10] as [string, number], allowToolbar: true })
 
-/** `stored` has the values that records hold, by the texts that users read. */
+/** The keys of `stored` are the texts that users read, and its values are what records hold. */
 export const choices = (stored: Record<string, string | number>) =>
   Object.entries(stored).map(([name, _id]) => ({ name, _id }))
 

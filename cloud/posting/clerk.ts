@@ -15,6 +15,6 @@ export interface Clerk {
   /** Adds goods that he has typed on a line, if he may add goods. Returns their ids. */
   addGoods: (tbname: string, records: Doc[]) => Promise<string[]>
   askApproval: (tbname: string, _id: string) => Promise<void>
-  /** If he has changed a claim of his own, his superiors approve it anew. Returns the fields that this resets. */
+  /** If he has changed his own claim, it waits for his superiors' answer again. Returns the fields that say so. */
   askApprovalAgain: (tbname: string, before: Doc) => Promise<Doc | undefined>
 }

@@ -34,7 +34,7 @@ export function where(filter: Filter, table: SearchedTable, depth = 0): Sql {
   )
 }
 
-/** A user who may not see all these fields finds no open records, or he would learn whether something is owed. */
+/** Finds nothing for a user who may not see all these fields: an open record would tell him that something is owed. */
 const isOpen = ({ shows }: SearchedTable) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: SearchedTable) =>
@@ -227,7 +227,7 @@ function searchedText(wanted: unknown): string {
   return text
 }
 
-/** Characters. Each of them may be compared with each letter of a long stored text. */
+/** A search may have this many letters. At worst, the database compares each with every letter of a stored text. */
 const LONGEST_SEARCH = 200
 
 /** Finds records that may contain the text, by an index of text pieces. All records with long texts are among them. */

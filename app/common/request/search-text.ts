@@ -2,7 +2,7 @@
 import { phoneOf } from '#model/phone.ts'
 import type { Filter } from '#model/request.ts'
 
-/** Drops the full stop at the end of dictated text, and the spaces in a phone number. Wide spaces become normal. */
+/** Drops a full stop or the like at the end, and the spaces in a phone number. Wide spaces become normal. */
 export const cleanSearchText = (text: string) =>
   phoneOf(text.trim().replace(/[。．.，,！!？?]$/, '')).replace(/\s/g, ' ')
 
@@ -17,7 +17,7 @@ export const apartOrTogether = (text: string, apart: Filter, name: string): Filt
   // `$and` lets a caller join this with a filter that has an `$or` already
   cleanSearchText(text).includes(' ') ? { $and: [{ $or: [apart, { [name]: like(cleanSearchText(text)) }] }] } : apart
 
-/** Finds a word anywhere in a field, in capital letters or not, and takes none of its signs for a pattern. */
+/** Finds a word anywhere in a field, in small or capital letters. A sign such as "*" in the word stands for itself. */
 export const like = (word: string) => ({ $regex: word.replace(/[\^$()*+?.\\|[\]{}]/g, '\\$&'), $options: '$i' })
 
 /**

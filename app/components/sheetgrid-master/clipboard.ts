@@ -106,16 +106,16 @@ async function fillFrom(sheet: Sheet, text: string) {
 function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
   const { x1, y1, x2, y2 } = block!
   const isWhole = ends!.from.y < 0
-  // If whole columns are selected, the text is usually pasted only once. Only a single line fills a whole column, and
-  // only if no other column is selected.
+  // A single copied line fills the whole selected column. If the user has copied several lines, or selected several
+  // whole columns, the text is pasted once.
   if (isWhole && (lines.length > 1 || x1 < x2)) return lines
   const times = grid!.rows(y1, isWhole ? grid!.lastFilledRow : y2).length / lines.length
   return Number.isInteger(times) && times > 1 ? Array<string[][]>(times).fill(lines).flat() : lines
 }
 
 /**
- * Whether the user has copied these cells here, and then changed them in another program. Such cells still include the
- * hidden columns, and at least one line has the old texts there.
+ * Whether the user has copied these cells here, and then changed them in another program. The hidden columns show it:
+ * each line still includes them, and at least one line has its old texts in them.
  */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false

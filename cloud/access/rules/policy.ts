@@ -57,7 +57,7 @@ export const everybody: Rule = () => true
 export const owner: Rule = (me) => ({ uid: me.uid })
 export const administrator: Rule = (me) => me.isAdministrator
 
-/** The records of the caller's companies that `fits` accepts. If the request names a company, only that one counts. */
+/** The records of companies where `fits` accepts the caller. If the request names a company, only that one counts. */
 export const companiesWhere =
   (fits: (member: Membership) => boolean): Rule =>
   (me, { gid }) => {
