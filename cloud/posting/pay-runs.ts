@@ -17,7 +17,7 @@ export async function payLinesOfMonth(db: Database, gid: string, time: number, w
   return sids.length ? find(db, payRunTable.lineTable, { ...who, gid, sid: { $in: sids } }, { fields }) : []
 }
 
-/** Tells the user if the month's pay run is stored already, or if work of March, for example, is paid in April's run. */
+/** Tells the user if the month's pay run is stored already, or if March's work, for example, is paid in April's run. */
 export async function noteMonthOfPay(
   tx: Database,
   voucher: Voucher,
