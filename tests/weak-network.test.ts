@@ -52,7 +52,7 @@ async function repeatUntil(done: () => Promise<unknown>, step: () => Promise<unk
   const isDone = () => done().catch(() => false)
   let wait = TAPS_AGAIN_AFTER
   const tried = async () => {
-    // the button may have gone by then: the test does not wait a minute for it
+    // an earlier tap may have closed the form after all: the test must not wait a minute for a button that is gone
     page.setDefaultTimeout(wait)
     await step().catch(() => {})
     page.setDefaultTimeout(PATIENCE)

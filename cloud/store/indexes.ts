@@ -69,8 +69,8 @@ async function missingOf(db: Database, wanted: Index[]) {
 }
 
 async function buildIndexes(db: Database, wanted: Index[]) {
-  // One process builds at a time. The others ask for the lock each second, and never wait for it in a query: the build
-  // itself waits until all running queries have ended.
+  // One process builds at a time, and the others ask for the lock each second. A query that waits for the lock would
+  // block the build: the build goes on only when all running queries have ended.
   const takeLock = async () =>
     (await db.query<{ mine: boolean }>(sql`select pg_try_advisory_lock(hashtext('indexes')) as mine`))[0].mine
   while (!(await takeLock())) await new Promise((resolve) => setTimeout(resolve, 1000))

@@ -80,7 +80,7 @@ describe('a delivery note', () => {
     expect(job().head[1].slice(0, 3)).toEqual(['SP1', '茶铺', ''])
   })
 
-  test('a delivery note leaves out the samples that the form of a new contact has filled in', async () => {
+  test('a delivery note leaves out the values that the form suggests for a new contact', async () => {
     const made = { username: '李阿姨有限公司', telphone: '1', city: '广东省深圳市', liaisons: [{ name: '李阿姨' }] }
     vi.mocked(rowsOf).mockResolvedValueOnce([{ nickname: '李阿姨', ...made }])
     await draftPrint({ outNumber: 'SP1', supplier_fid: 's' }, await page('production/outProduct'))

@@ -50,7 +50,7 @@ test('a line of goods that come in has their purchase price, and the goods thems
   expect(filledLine({ ...goods, selectQuantity: 4 }, start)).toMatchObject({ unitPrice: 2, amount: '8.0' })
 })
 
-test('a line of a claim shows no card of the picked goods, and gets their name', () => {
+test('a line of a claim gets the name of the picked goods, since it shows no card of them', () => {
   const claim = { name: '', size: '', quantity: '', unit: '件', unitPrice: '', amount: '' }
   const item = { selectQuantity: 2, name: '墨盒', size: '黑', unit: '个', unitPrice: 30 }
   for (const make of [filledLine, lineToFill])

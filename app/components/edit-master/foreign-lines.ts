@@ -4,7 +4,7 @@ import { toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 
-/** The user has changed the partner: tells him which lines settle another partner's debts, and cannot be saved. */
+/** Tells a user who has changed the partner to delete the lines that settle another partner's debts. */
 export function tellLinesOfOtherPartners({ fa, myCol: record }: Editor) {
   const field = partnerField(columnsOf(fa), fa.quote?.tb_options?.columns)
   if (!field || !record[field]) return

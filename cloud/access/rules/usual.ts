@@ -68,7 +68,7 @@ function byPosition(tbname: string): Partial<Policy> {
   }
 }
 
-/** The tables whose rights count for `tbname`. Lines have no rights of their own: those on their records count. */
+/** The tables whose rights apply to `tbname`. The rights on deliveries, for example, also apply to their lines. */
 export function decidingTables(tbname: string): string[] {
   const named = placesOf(tbname).flatMap((place) => ownerOfLines(place)?.data.tbname.trim() || [])
   return named.length ? [...new Set(named)] : [tbname]
