@@ -37,7 +37,7 @@ export interface Settings {
   demo: Account
   /** DEMO_GROUP_ID: the company that users without one of their own look at. */
   demoGroupId: string
-  /** SHARE_LINK_BASE: links to shared pages begin with this address. Without it they begin with that of the sharer's app. */
+  /** SHARE_LINK_BASE: links to shared pages begin with this address, and without it with that of the sharer's app. */
   shareLinkBase: string
   /** POSTER_BACKGROUND: the picture behind the poster that the app draws of a shared record. */
   posterBackground: string
