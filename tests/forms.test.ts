@@ -433,7 +433,7 @@ test('unsaved changes of a record survive the end of the app, and a colleague’
   expect(await page.getByText('已恢复上次').count()).toBe(0)
 })
 
-test('unsaved changes of a delivery are restored, although its user once left the form before it had loaded', async () => {
+test('unsaved changes of a delivery survive when the user opens the form again and leaves before it has loaded', async () => {
   const { page, open, field, tap, route } = office.mine
   const _id = await office.boss.store('T_outProduct', { supplier: '溪山茶寮', names: '寒露', detail: [] })
   const form = () => open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
@@ -505,7 +505,7 @@ test('a record belongs to the company whose page it was entered on, whichever co
   await card('木工部').tap()
   const name = () => field('structureName').locator('textarea').inputValue()
   await expect.poll(name).toBe('木工部')
-  // the restarted app is still in the company of this department
+  // after a restart this department's company is still the active one
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')

@@ -82,7 +82,7 @@ test.each(APART)('a double tap (%i ms) that confirms a date does not empty the f
   const [x, y] = await placeOf(confirm())
   await sheet().getByRole('button', { name: '取消' }).tap()
   await sheet().waitFor({ state: 'hidden' })
-  // scrolls the field under the button of the sheet
+  // scrolls the form until the button that empties the field lies where 确认 was
   const clear = field('endDate').locator('.field-clear')
   await clear.evaluate((one: HTMLElement, place) => {
     const scroll = one.closest('.page-scroll')!

@@ -1,4 +1,4 @@
-/** The open pages: the tab pages that the user has seen, and those that he has opened over the tab in front. */
+/** The open pages: the tab pages that the user has seen, and the pages that he has opened over the tab in front. */
 import { markRaw, reactive, shallowReactive } from 'vue'
 import type { Component } from 'vue'
 import { writeAddress } from './address.ts'

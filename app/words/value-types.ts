@@ -1,4 +1,4 @@
-/** Types of values that a user can try out in a column's settings. Sheets look for the name 编码(AA01): it must stay. */
+/** The types of values that a column's settings offer. Sheets look for the name 编码(AA01), so it must stay. */
 
 export interface ValueCheck {
   CnName: string

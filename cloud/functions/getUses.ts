@@ -1,4 +1,4 @@
-/** A user who is about to delete records reads how many others refer to them, or why they must stay. */
+/** Before a user deletes records, he reads how many other records refer to them, or why they must stay. */
 import { placeOf } from '#app/tables.ts'
 import type { Call } from '#cloud/call.ts'
 import type { Write } from '#cloud/caller/writer.ts'

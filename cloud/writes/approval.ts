@@ -1,4 +1,4 @@
-/** When a worker stores leave, a loan or a claim, the server asks his superiors. Claims with lines need no approval. */
+/** The server asks a worker's superiors to approve his leave, loans and claims. Claims with lines need no approval. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'

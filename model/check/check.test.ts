@@ -204,7 +204,7 @@ describe('numbers', () => {
 describe('the catalogue', () => {
   const entry = (name: string) => checkCatalogue.find((one) => one.name === name)!
 
-  test('the catalogue names checks, fillers and makers of numbers', () => {
+  test('the catalogue contains checks, functions that fill a field, and number generators', () => {
     const names = checkCatalogue.map((one) => one.name)
     expect(names).toEqual(expect.arrayContaining(['isNotEmpty', 'numToChinese', 'jobNumber']))
     expect(names.map(checkNamed)).not.toContain(undefined)

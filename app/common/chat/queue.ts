@@ -1,4 +1,4 @@
-/** Sends the messages that wait on the phone: to each friend one after the other, in the order written. */
+/** Sends the messages that wait on the phone, to each friend in the order written. Texts overtake slow uploads. */
 import { now } from '#model/clock.ts'
 import { previewOf, TEXT, type Outgoing, type Sent } from '#model/chat.ts'
 import { nameOf } from '#model/files.ts'

@@ -8,7 +8,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
 import { zuvData } from '#app/common/request/request.ts'
 
-/** The report of a form when the user changes a line, or opens it. */
+/** What a line's form reports when it opens, and after each change. */
 type Change = [index: number, kind: string, line: Doc, changedColumn?: string]
 type Ask = (envelope: ZuvEvt, label?: string) => Promise<any>
 

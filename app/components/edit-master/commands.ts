@@ -92,7 +92,7 @@ export async function passNewRecord(editor: Editor) {
   const isForField = pageStack().at(-2)?.options.SelId
   if (!isForField) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
   if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
-  // a field stores only the id, so the record is saved now; a line would be saved with the form
+  // A field stores only the record's id, so the record is saved now. New goods for a line are saved with that line.
   const stored = await saveRecord(editor, 'stay', myCol)
   if (stored) await passToWaitingForm(editor, stored)
 }

@@ -15,7 +15,7 @@ export const editorState = (life: Life) => ({
   myCol: {} as Doc,
   /** The record as it was loaded or last saved; empty for a new one. */
   loaded: {} as Doc,
-  /** The record without the user's unsaved changes: as the form last opened, saved or reloaded it. */
+  /** The form's content before the user's unsaved changes. Unlike `loaded`, it has a new record's defaults. */
   untouched: {} as Doc,
   /** The key of this form's draft. A form that restores a draft takes over its key. */
   formKey: '',
