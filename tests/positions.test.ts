@@ -22,7 +22,7 @@ async function makePosition(jobName: string, ticks: Record<string, string>) {
     const row = rows.filter({ has: page.getByRole('heading', { name, exact: true }) })
     for (const right of (ticks.全部 ?? ticks[name]!).split(' ')) {
       const box = row.getByRole('checkbox', { name: right })
-      // The test presses the space bar. The app ignores a tap if the test has just tapped another row in the same place.
+      // The test presses the space bar. The app ignores a tap if another row was just tapped in the same place.
       if ((await box.getAttribute('aria-checked')) !== 'true') await box.press(' ')
     }
   }
