@@ -24,7 +24,7 @@ const byRoute = new Map(places.map((place) => [place.route, place.data]))
 
 export const tableAt = (route: string): TableData | undefined => byRoute.get(route)
 
-/** The table of the lines of these records, such as the articles of a delivery. */
+/** The table of the lines that belong to the records at `route`: for deliveries, the delivered articles. */
 export const lineTableAt = (route: string): TableData | undefined => byRoute.get(`${route}/detail`)
 
 /** Several pages may describe the same table. Some write its name with stray spaces. */

@@ -330,7 +330,7 @@ test('after an outage an open chat shows all missed messages below the old ones,
   await expect.poll(() => messagesOn(clerk)).toContain('发不出')
 })
 
-test('a friend who was deleted on another device appears in the open chat again when he writes', async () => {
+test('a user has deleted a friend on another device: the friend’s next message still arrives in the open chat, and can be answered', async () => {
   await clerk.shown().getByLabel('消息', { exact: true }).fill('还没写完')
   await office.clerk.ask({ tbname: 'T_friend', M_action: 'ShanChu', matchObj: { _id: theirs } })
   await sendText(boss, '又是我')

@@ -45,7 +45,7 @@ export function ignoreSecondTaps() {
   const touched = (event: PointerEvent) => {
     touchedThing = thingOf(event.target as Element)
     isIgnored = lastTap !== undefined && isSecond(lastTap, event)
-    // a user who taps elsewhere, or later, has looked
+    // a user who taps elsewhere, or later, has noticed what changed
     if (!isIgnored) forget()
   }
   const tapped = (event: MouseEvent) => {
@@ -62,7 +62,7 @@ export function ignoreSecondTaps() {
   // the focus moves on `mousedown`: an ignored tap must leave it in the field where the user types
   addEventListener('mousedown', tapped, true)
   addEventListener('click', tapped, true)
-  // a user who scrolls (`pointercancel`, `wheel`) or types has looked
+  // a user who scrolls (`pointercancel`, `wheel`) or types has noticed what changed
   addEventListener('pointercancel', forget, true)
   addEventListener('input', forget, true)
   addEventListener('wheel', forget, { capture: true, passive: true })
@@ -77,7 +77,7 @@ function isSecond(tap: Tap, { target, clientX, clientY, timeStamp }: PointerEven
   const isNewerThan = (wait: number) => timeStamp - tap.changedAt < wait
   if (touched.closest(knownAtAGlance)) return isNewerThan(TIME_TO_RECOGNISE)
   if (!touched.closest(decidingControls)) return false
-  // if a popup has closed since the first tap, the user recognises what it covered sooner than something new
+  // if the user saw this element before a popup covered it, he recognises it sooner than a new one
   return tap.seen.includes(touched)
     ? isNewerThan(TIME_TO_RECOGNISE) || timeStamp - tap.at < TIME_TO_READ
     : isNewerThan(TIME_TO_READ)

@@ -6,7 +6,7 @@ export interface Connection {
   uid: string
   /** Identifies the sign-in with which the device has connected. */
   hash: string
-  /** The name and the system that the device gives itself: print orders go to one device alone. */
+  /** The device's name, and its system (`platform`). A print order names both, so that only this device gets it. */
   terminal: string
   platform: string
   send: (text: string) => void
@@ -54,7 +54,7 @@ export class Connections {
     for (const [connection, end] of [...(this.#devices.get(uid) ?? [])]) if (!(await mayStay(connection))) end()
   }
 
-  /** Makes all devices connect anew, one by one, and ask for notices that got lost while the database was away. */
+  /** Called after a database outage. All devices connect anew, at different moments, and ask for what they missed. */
   #endAll() {
     for (const userDevices of this.#devices.values())
       for (const end of userDevices.values()) setTimeout(end, Math.random() * ALL_ENDED_WITHIN).unref()

@@ -36,7 +36,7 @@ test.each(unique)('if users save the same %s at the same moment, only one record
   await boss.ask(tbname, 'TianJia', { contentObj: { gid: other, [id]: '重名' } })
 })
 
-test('a user who pastes a list reads all names that are taken, as he has typed them', async () => {
+test('a pasted list is refused as a whole if names in it are taken or repeated; the message lists all these names', async () => {
   const list = (...names: string[]) => names.map((nickname) => ({ gid, nickname }))
   const add = (...names: string[]) => boss.ask('T_groupBook', 'TianJia', { contentObj: list(...names) })
   await add('木棉', '云朵')

@@ -12,7 +12,7 @@ const MOST_JOINED = 1_000_000
 /** Ids and other values by which joined records are looked up. Millions would take seconds. */
 const MOST_KEYS = 200_000
 
-/** Adds to each record a list of the records of another table that belong to it, by one query for all of them. */
+/** Adds to each record a list of records from another table: to a delivery its lines, for example. */
 export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: ViewOf): Promise<Doc[]> {
   const { from, localField, foreignField, as } = lookup
   const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]

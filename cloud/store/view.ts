@@ -37,7 +37,7 @@ export function throughView(source: Source, view: View): Source & { rows: Sql } 
   }
 }
 
-/** The column with a field's text pieces. These only narrow a search, which then looks at the visible fields. */
+/** The column with a field's text pieces, also those of hidden text. A search finds a record only by visible text. */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields = [], allExcept }: HiddenFields, field: string) =>

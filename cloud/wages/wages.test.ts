@@ -140,7 +140,7 @@ test('a pay run needs the month’s attendance sheet, and leaves out only people
     // a later sheet of another department has its own people only
     { sid: 'newer', productId: 's', bubbDays: 14 },
   )
-  // this worker does not punch, was paid for March, and has left since: he may have worked in April
+  // the message names 古, who has left and has no punches: he was paid for March, and perhaps worked in April as well
   await store('T_salary', { _id: 'march', salaryDate: march31() })
   await store(
     'T_salaryDetail',

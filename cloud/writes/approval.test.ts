@@ -79,8 +79,8 @@ test('a loan has one request for approval, even if an older app sends a second o
 })
 
 test.each([
-  ['a loan that its user corrects after a lost answer waits for approval again', true],
-  ['a loan that is corrected without naming its company waits for approval again, too', false],
+  ['a user who learns late that his loan is stored can still correct it; the loan then waits for approval again', true],
+  ['a corrected loan waits for approval again, even if the request does not name the company', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)

@@ -11,7 +11,7 @@ import { medianTime, ms } from '../bench-shared/times.ts'
 const SPAN = 730 * DAY
 const TIMES = 15
 
-/** The tables, how many records they get, and for lines the table to which they belong. */
+/** For a table of lines, `owner` is the table of the records that have these lines. */
 const books: [tbname: string, count: number, owner?: string][] = [
   ['T_inMoney', 10_000],
   ['T_outMoney', 10_000],

@@ -1,5 +1,5 @@
-/** A card may hold a smaller one (`nested`), such as that of the goods in a line. `listCardE` is for lines on forms. */
 export interface Variant {
+  /** The smaller card inside this one. For example, the card of a delivery's line contains the card of the goods. */
   nested: CardName
   /** `goesOut` is for tables whose lines take goods out of stock, or pay money. */
   categoryColours: { usual: string; goesOut: string }
@@ -9,6 +9,7 @@ export interface Variant {
   shortensNested: 'always' | 'if the record has lines'
 }
 
+/** `listCardE` is for lines on forms. */
 export type CardName = 'listCard' | 'listCard1' | 'listCard2' | 'listCardE'
 
 const greyColours = { usual: '#dadada', goesOut: '#959595' }

@@ -47,8 +47,8 @@ export function selected1(list: List, row: Doc) {
 }
 
 /**
- * The user taps a card while rows are ticked. If he ticks rows to delete them, a tap beside the boxes ends the choice.
- * In other lists the tap ticks or unticks the card, and the choice ends when no tick is left.
+ * The user taps a card while rows are ticked. In lists where he can delete the ticked rows, a tap beside the boxes ends
+ * the choice. In all other lists the tap ticks or unticks the card, and the choice ends when no tick is left.
  */
 export function touchTicked(list: List, event: MainEvent) {
   const [, kind, row] = event

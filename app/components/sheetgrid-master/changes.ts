@@ -16,7 +16,7 @@ export interface Change {
   x: number
   value: unknown
   old: unknown
-  /** The id of the record that the user has chosen, picked or copied; empty for a mere text. */
+  /** The record's id, if the user has chosen a record or copied a cell with one. Empty if he has typed a text. */
   selectId: string
   /** One undo takes back the change and all that follows from it. */
   step?: Step

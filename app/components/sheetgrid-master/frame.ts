@@ -39,7 +39,7 @@ export class Frame {
     this.draw()
   }
 
-  /** While another page covers the sheet it has no size, and the browser forgets how far it was scrolled. */
+  /** A sheet that another page covers has no size. When the user returns, this scrolls the sheet to where it was. */
   private resized() {
     const previousHeight = this.height
     this.height = Math.max(this.holder.clientHeight - HEAD, 0)

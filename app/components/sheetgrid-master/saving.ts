@@ -124,9 +124,9 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * Sends a refused group again without the rows whose values the server has named as taken. The server also names a
- * value that two new rows share, even if no stored record has it: so the first of these rows is sent again. If the
- * server has named no value, each half of the group is sent by itself.
+ * Sends a refused group again without the rows whose values the server has named as taken. If several rows share such a
+ * value, the first of them is sent nevertheless: perhaps no stored record has the value. If the server has named no
+ * value, each half of the group is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options

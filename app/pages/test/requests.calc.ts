@@ -1,6 +1,6 @@
 /**
- * The test page sends these requests to the server as other programs do. `change` names a delivery that does not exist,
- * so that nothing is changed.
+ * Examples of requests that programs outside the app send to the server. The test page sends them. `change` names a
+ * delivery that does not exist, so that nothing is changed.
  */
 import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'
