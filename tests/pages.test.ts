@@ -219,7 +219,7 @@ test('refusing the privacy policy with a double tap closes one page, also on a s
     refusal.click()
   })
   await expectPage('/pages/tabbar/tabbar-5/login/login')
-  // if the double tap had gone back two pages, the second step would come late, and close the page that opens now
+  // A second step back, caused by the second tap, would come only now. It would close the page that opens here.
   await open('/pages/tabbar/tabbar-5/privacy/policyText')
   await expectPage('/pages/tabbar/tabbar-5/privacy/policyText')
   await page.goBack()

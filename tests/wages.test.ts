@@ -1,4 +1,4 @@
-/** A month from the punches to the printed pay, by a clerk who may see neither punches, wage schemes nor piece work. */
+/** A clerk settles the wages of a month, though he may see neither punches, wage schemes nor piece work. */
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeAll, expect, test } from 'vitest'
 import { chinaParts, chinaTime, DAY, now } from '#model/clock.ts'
@@ -95,7 +95,8 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   // the clerk has never clocked in, and is paid for the whole month: the sum below includes his pay
   await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
-  // 3 days, as on the attendance sheet, are paid as the whole month; any other number of days is paid at 100 a day
+  // The pay run shows 3 days, but pays the whole month. If the clerk types another number, each day is paid at 100.
+  // If he types 3 again, the whole month is paid again.
   for (const [days, pay] of [
     ['6', '850.5'],
     ['3', '3250.5'],

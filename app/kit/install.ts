@@ -1,4 +1,7 @@
-/** Every component gets `$life` and `$page`. A page can have the hooks below: each runs after that of its template. */
+/**
+ * Every component gets `$life` and `$page`. A page can have the hooks below. If the page and its template, such as
+ * `EditPage.vue`, both have `onLoad`, the template's `onLoad` runs first.
+ */
 import type { App } from 'vue'
 import { Life } from './life.ts'
 import type { PageHandle } from './PageHost.vue'

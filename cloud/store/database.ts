@@ -48,7 +48,10 @@ function databaseOn(driver: Driver): Database {
   const collections = new Map<string, Indexed>()
   const currentTransaction = new AsyncLocalStorage<{ isOpen: boolean }>()
 
-  /** Inside a transaction only `tx` may query: `db` would wait for its end or, on a server, query outside of it. */
+  /**
+   * Inside a transaction only `tx` may query. On a PostgreSQL server, a query by `db` would not be part of the
+   * transaction. In the embedded database the two would wait for each other.
+   */
   const refuseDuringTransaction = () => {
     if (currentTransaction.getStore()?.isOpen)
       throw new Error('A query beside the open transaction: use the one that was handed in')

@@ -152,7 +152,7 @@ test.each([
   vi.mocked(receive).mockResolvedValue()
 })
 
-test('a user who signs in while the phone still opens the connection of the last user gets his own', async () => {
+test('if another user signs in while the phone is connecting, only the new user gets a connection', async () => {
   let answer = (_ticket: object) => {}
   vi.mocked(call).mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
   closeSock()

@@ -90,7 +90,7 @@ const initialState = {
   back: 1 as number | string,
   pageRout: '' as RouteEntry[] | '',
   checkFuns: '' as Doc[] | '',
-  /** Help texts by kind of page, as the user has saved them since the app was started. */
+  /** The help texts that the user last saved for each kind of page, such as "List". */
   helpInfo: { List: defaultHelp('List') } as Record<string, HelpLine[]>,
 
   /** 0 while a form is being stored, so that it runs no checks. */

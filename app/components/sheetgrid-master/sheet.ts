@@ -84,7 +84,7 @@ export const emptySheet = () => ({
   history: emptyHistory(),
   /** While cells are pasted, `calculateData` waits for the last one. */
   isPasting: false,
-  /** Checks, look-ups of names and pasted cells: saving waits for them. */
+  /** The checks, pastes and calculations that still run. Saving waits until they have ended. */
   unfinished: markRaw(Promise.resolve()) as Promise<unknown>,
   /** The records that a paste would overwrite could not be loaded, so nothing was pasted. */
   hasPasteFailed: false,
@@ -156,7 +156,7 @@ export const blankRow = ({ grid }: Sheet): Cells => grid!.options.columns.map(()
 
 export const referenceOf = ({ id }: Column) => `${id}_fid`
 
-/** If a cell names a record, its id is written into a separate column. The sheet adds this column with the first id. */
+/** Writes the id of the record that a cell names. The id has a column of its own, which the sheet adds if needed. */
 export function writeReference(
   sheet: Sheet,
   row: Cells,

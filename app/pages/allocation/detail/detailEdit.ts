@@ -17,7 +17,7 @@ export default defineComponent({
       const goods: Doc | undefined = opid === '_id' ? undefined : tempData || {}
       if (goods) {
         const { _id, unit = '', unitPrice = '' } = goods
-        // below, a stored article gets the price of its last delivery; a new one keeps the price that the user typed
+        // `getNewUnitPrice` fills in the price of a stored article. A new article keeps the price that the user typed.
         da.tempData = { ...emptyLine({ uid, gid }), productId: goods, unit, unitPrice: _id ? '' : unitPrice }
       }
       this.fa.opid = 'tempId'

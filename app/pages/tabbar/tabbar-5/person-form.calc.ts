@@ -55,7 +55,7 @@ export function bindAccount([, , record, account]: MainEvent, fa: PageData) {
   tellBound(account)
 }
 
-/** Milliseconds until the list of accounts has closed: an earlier message would close, too. */
+/** Milliseconds until the list of accounts has closed. If the message opened earlier, it would close with the list. */
 const LIST_CLOSES = 1000
 
 export function tellBound(account?: Doc) {
