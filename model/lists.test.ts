@@ -13,7 +13,7 @@ test.each([
   ['one user deletes the first element, and both add one', 'ab', 'abc', 'bd', 'bcd'],
   ['one user deletes one of two equal elements', 'aa', 'a', 'aab', 'ab'],
   ['both users delete one of two equal elements', 'aa', 'a', 'ab', 'ab'],
-])('%s: from %s came %s and %s', (_, before, mine, theirs, both) => {
+])('%s: %s, changed to %s and %s, becomes %s', (_, before, mine, theirs, both) => {
   const [from, one, other] = [before, mine, theirs].map((letters) => [...letters].map((name) => ({ name, sex: '1' })))
   const stored = other!.map(({ name, sex }) => ({ sex, name }))
   expect(mergeLists(from!, one!, stored).map((element: any) => element.name)).toEqual([...both])

@@ -20,7 +20,7 @@ export interface Member {
   matrix?: RightsEntry[] | null
 }
 
-/** `configured` is false if his position does not mention the table. */
+/** `configured` is false if the member's position does not mention the table. */
 export function rightsOf(
   { isCreator, matrix }: Member,
   tbname: string,
@@ -54,7 +54,7 @@ export const isId = (value: unknown): value is string =>
 
 const listOf = (rights: unknown): RightsEntry[] => (Array.isArray(rights) ? rights : [])
 
-/** Returns only the rights that the boss has changed. A table that he has taken off the list comes without rights. */
+/** Returns the tables whose rights the boss has changed. For a table that he has taken off the list, all are false. */
 export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntry[] {
   const oldRights = new Map(listOf(before).map(({ tbname, permission }) => [tbname, permission]))
   const keptTables = new Set(after.map(({ tbname }) => tbname))

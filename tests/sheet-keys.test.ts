@@ -130,7 +130,7 @@ test('a word that a user types in pinyin replaces the text of the selected cell;
   expect(mine.errors).toEqual([])
 })
 
-test('a user types dates and partners as they are shown; other texts are refused', async () => {
+test('a user types dates and partners into the sheet; a day that does not exist is refused', async () => {
   const { boss, mine } = office
   await boss.store('T_groupBook', { nickname: '松针纸业' })
   await boss.store('T_groupBook', { nickname: '松果茶铺' })

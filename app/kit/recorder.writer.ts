@@ -1,6 +1,6 @@
 import { Mp3Encoder } from '@breezystack/lamejs'
 
-/** A worker that turns a voice message into mp3 while the user speaks. After a `null` it sends the file to the page. */
+/** A web worker makes an mp3 while the user speaks. `null` marks the end of the sound: then the page gets the file. */
 
 /** Enough for speech: a minute is a third of a megabyte. */
 const KILOBITS = 48

@@ -23,8 +23,7 @@ export default defineComponent({
     return { fa: pageData(this.$options.table) as PageData, scrollTop: 0 }
   },
   created() {
-    // the user may have changed to another company on another page: when he comes back to this one, the app returns to
-    // the company whose records it shows
+    // when the user comes back from another company, the app reopens the company whose records this page shows
     this.$watch(
       () => [this.fa.gid, da.gid, da.groups, this.$page.isFront()] as const,
       ([own, active, , isFront]) => isFront && own && active && own !== active && !da.share && goToCompany(own),

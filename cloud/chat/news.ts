@@ -12,7 +12,7 @@ export async function newsSince(
   uid: string,
   since: number,
 ): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
-  // the record of a friend whom the user has removed belongs to `del_…`: the devices get only its id
+  // the record of a friend whom the user has removed belongs to `del_…`: the devices get only its id and this owner
   const owners = [uid, `del_${uid}`]
   const changed = { uid: { $in: owners }, up_time: { $gt: since } }
   const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST_CHANGES + 1 })

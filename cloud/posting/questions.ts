@@ -57,7 +57,7 @@ function moreThanLeft(voucher: Voucher, item: Doc, lineAfter: Doc, stored: Doc =
   if (!isNumeric(leftNow)) return ''
   const settles = toNumber(amountSettledBy(voucher, lineAfter))
   const settledBefore = isPosted(stored) ? toNumber(amountSettledBy(voucher, stored)) : 0
-  // the amount that this line has settled at its last save is already taken off the rest
+  // what this line settled at its last save is already deducted from the item's `rest`, so it is added again
   const left = sum(leftNow, hasRest(item) ? settledBefore : 0)
   const sign = Math.sign(settles)
   const isMore = settles * sign > settledBefore * sign && settles * sign > left * sign && left * sign >= 0

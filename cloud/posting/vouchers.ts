@@ -15,7 +15,7 @@ export interface Voucher {
   itemTable: string
   /** Whether a line's quantity raises or lowers `existCount` of its item, which is the stock of goods. */
   sign?: Sign
-  /** If the lines pay items, this field of an item holds its whole debt or quantity. Its `rest` is still unpaid. */
+  /** If the lines pay items, this field of an item holds its whole debt or quantity, and `rest` the unpaid part. */
   due?: Due
   /** The field with the customer or supplier, if the lines may pay only his debts. */
   partnerField?: string

@@ -14,7 +14,7 @@ import { atEnd, testDatabase } from './testing.ts'
 const db = await testDatabase(['T_structure'])
 
 describe('a transaction', () => {
-  test('a transaction stores all or nothing, with what is written by transactions inside it', async () => {
+  test('if a transaction fails, nothing is stored, not even the records of transactions inside it', async () => {
     const half = db.transaction(async (tx) => {
       await insert(tx, 'T_structure', [{ _id: 'a' }])
       await tx.transaction((inner) => insert(inner, 'T_structure', [{ _id: 'b' }]))
@@ -93,7 +93,7 @@ test.runIf(process.env.DATABASE_URL)(
 )
 
 test.runIf(process.env.DATABASE_URL)(
-  'a server that gets the books of an embedded database sets its own time limit for queries',
+  'the time limit for queries in an embedded database ends when its books move to a PostgreSQL server',
   async () => {
     const { url, drop } = await temporaryDatabase(process.env.DATABASE_URL!)
     atEnd(drop)
@@ -159,7 +159,7 @@ describe('the folder of an embedded database', () => {
     const holder = readFileSync(`${dataDir}.lock`, 'utf8')
     release()
     writeFileSync(`${dataDir}.lock`, holder)
-    // a copy of the folder that was made while it was in use has this file, too
+    // a copy of a running server's folder comes with this file, which the operator has to delete
     await expect(lockFolder(dataDir)).rejects.toThrow(`or delete ${dataDir}.lock`)
     rmSync(`${dataDir}.lock`)
   })

@@ -11,7 +11,7 @@ export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} $
 
 interface Claim {
   _id: string
-  /** True if no record was stored with the key yet, or if it has been deleted. */
+  /** False if a record is stored with the key, or if a phone has already been told that none is. */
   isNew: boolean
 }
 

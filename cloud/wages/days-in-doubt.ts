@@ -33,15 +33,15 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
 }
 
 /**
- * The share of the firm's workdays that people usually have off: about a third of them have less. The result is 1.25
- * times that share, since a month may have 5 Sundays instead of 4.
+ * Returns the share of the firm's workdays that people usually have off: among 9 people, the third smallest share. It is
+ * raised by a quarter, since a month may have 5 Sundays instead of 4.
  */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
 }
 
-/** People who earn more by the piece than their guaranteed pay are not paid by days. */
+/** True for a worker with a fixed salary, and for one whom piece work and sales bring less than his guaranteed pay. */
 const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
   line && (toNumber(wage_fid?.salary) > 0 || sum(line.count, line.sales) < toNumber(wage_fid?.minSalary))
 

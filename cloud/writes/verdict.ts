@@ -1,4 +1,4 @@
-/** Users who may approve can grant leave, loans and claims, also their own. Others cannot. */
+/** Only users who may approve can grant leave, loans and claims. They can also grant their own. */
 import type { Doc } from '#model/request.ts'
 import { hasRight } from '#cloud/access/rules/policy.ts'
 import type { Caller } from '#cloud/caller/caller.ts'
@@ -12,7 +12,7 @@ export function mayApprove(me: Caller, gid: string): boolean {
   return Boolean(company && (['add', 'edit'] as const).some((right) => hasRight(company, APPROVALS, right)))
 }
 
-/** A form also sends the verdict that it shows. Unless its user may approve, the stored one stays. */
+/** If the user may not approve, the verdict that his form sends is dropped, and the stored verdict stays. */
 export function withoutVerdict(me: Caller, { tbname, gid }: Doc, record: Doc): Doc {
   if (tbname === APPROVALS || mayApprove(me, gid)) return record
   const { audit: _verdict, $push, ...asked } = record

@@ -1,4 +1,4 @@
-/** The user's friends with their newest messages, as the server has them and his other devices show them. */
+/** Keeps the phone's list of friends, with their newest messages, equal to the server's. */
 import { isBlocked, type LogItem, type Received } from '#model/chat.ts'
 import type { Doc, ZsgcResult } from '#model/request.ts'
 import { emit } from '#app/kit/bus.ts'

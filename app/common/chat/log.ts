@@ -61,7 +61,7 @@ export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   const otherItems = onPhone.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const last = otherItems.at(-1)?.register_date ?? 0
-  // no message is missing before this one: the friend has not written, nor has another device emptied the chat
+  // the server's last message before this one is also the last on the phone: so the phone lacks none
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...otherItems, item].sort((one, other) => time(one) - time(other))
   const wasFirst = onPhone[0]?.hasBeenSentId === item.hasBeenSentId
@@ -125,7 +125,7 @@ export async function markRead(friend: Doc) {
   if (!Number(infoCount)) return
   friend.infoCount = ''
   const { friendNews } = da
-  // if another device has received more messages since, the count differs, and they stay unread
+  // The server clears the count only if it still equals the phone's. Messages that the phone lacks stay unread.
   const chatAsRead = { _id, uid: da.uid, infoCount }
   const tell = async (matchObj: Doc) => {
     const datar = { tbname: FRIENDS, M_action: 'XiuGai', matchObj, contentObj: { infoCount: '' } }

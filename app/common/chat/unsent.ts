@@ -52,7 +52,7 @@ export function storeChange(one: Unsent) {
   if (isUnsent(one.item.hasBeenSentId) && isStored(one)) write(one)
 }
 
-/** Leaves out the browser's address of a file on this phone, which leads nowhere after the next start. */
+/** Stores a message without the address of its file: the browser forgets this address when the app is closed. */
 const write = (one: Unsent) =>
   setStorage(keyOf(one.item.hasBeenSentId), one.file ? { ...one, item: { ...one.item, content: '' } } : one)
 

@@ -31,7 +31,7 @@ test.each([
   expect(answer && (answer.result || answer.msg)).toBe(expected)
 })
 
-test('until the server’s catalogue has arrived, the app’s own one counts', async () => {
+test('until the server’s catalogue has arrived, the app uses its own', async () => {
   da.checkFuns = ''
   expect(await callByName({ name: 'isNotEmpty', param: {} }, { str: '' })).toMatchObject({ result: false })
 })
@@ -46,7 +46,7 @@ test.each([
   ['formCodeNumber', 'fill', 'a', false],
   ['formCodeNumber', 'fill', '', true],
   ['guide', 'fill', '', false],
-] as const)('the function %s runs when the form is to %s a field that holds %j: %j', (name, pass, value, expected) => {
+] as const)('%s runs when the form wants to "%s" a field that holds %j: %j', (name, pass, value, expected) => {
   expect(runsOn(name, pass, value)).toBe(expected)
 })
 

@@ -23,7 +23,7 @@ export interface ColumnHost {
 
 const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 
-/** Loads the saved column settings, and returns whether there are any; if not, the table's own description counts. */
+/** Loads the saved column settings. Returns false if there are none: then the table's own description is used. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw NOTHING_TO_TELL
   fa.dropId = { ...fa.dropId, ...ownerOf(fa) } // no page reads it yet
@@ -42,7 +42,7 @@ export async function getTable({ fa }: ColumnHost): Promise<boolean> {
 /** Hides the columns whose values the server does not tell this user: their cells would be empty. */
 async function hideWithheld(fa: PageData) {
   const withheld = () => fa.tb_options!.columns.filter((column) => isWithheld(fa, column))
-  // the user may see more, once his position is loaded
+  // the user's position can open some of these columns to him, so it is loaded first
   if (withheld().length && !da.staffData) await ownStaff()
   for (const column of withheld().filter(({ hidden }) => !hidden)) {
     column.hidden = true

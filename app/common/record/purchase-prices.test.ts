@@ -25,7 +25,7 @@ test.each([
   ['cannot be reached', () => Promise.reject(false)],
   ['does not answer', () => new Promise<never>(() => {})],
 ])(
-  'when the server %s, the user gets the purchase prices of the goods, and is told to check them',
+  'when the server %s, each line gets the purchase price from the article’s record, and the user is told to check it',
   async (_, answer) => {
     vi.useFakeTimers()
     vi.mocked(rowsOf).mockImplementation(answer)

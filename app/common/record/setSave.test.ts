@@ -46,7 +46,7 @@ test('after a save the form has the ids and the stock that the server has stored
   expect(modal).not.toHaveBeenCalled()
 })
 
-test('the user reads when his record gets another number than the form showed', async () => {
+test('if the server gives a record a different number than the form showed, the user is told', async () => {
   const record = delivery()
   vi.mocked(call).mockResolvedValueOnce(answer({ outNumber: 'SPCK25011002' }))
   await setSave(fa, record)
@@ -87,7 +87,7 @@ test('the user reads that a lost save is not stored, and saves again', async () 
 
 // 403: the user has lost his right to these records. His save may have been stored before that.
 test.each([0, 403])(
-  'without an answer (%i) the record may be stored; the next tap sends the same save again',
+  'a save without an answer (%i) is perhaps stored: the user is told so, and his next tap sends the same save again',
   async (status) => {
     const record = delivery()
     vi.mocked(call)

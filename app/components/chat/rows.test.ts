@@ -9,8 +9,8 @@ turnClock(START)
 afterAll(() => turnClock())
 
 test.each([
-  ['but not above one that comes up to five minutes after the one before', [0, 300_000, 600_000], [true, false, false]],
-  ['and above one that comes more than five minutes after the one before', [0, 300_001, 300_002], [true, true, false]],
+  ['but not above a message that follows after five minutes or less', [0, 300_000, 600_000], [true, false, false]],
+  ['and above a message that follows after more than five minutes', [0, 300_001, 300_002], [true, true, false]],
 ])('a chat shows a time above its first message, %s', (_, times, expected) => {
   const rows = chatRows(times.map((time) => ({ createTime: START + time }) as LogItem))
   expect(rows.map(({ time }) => time !== '')).toEqual(expected)

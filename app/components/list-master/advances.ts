@@ -6,7 +6,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 
 interface Advances {
   words: string
-  /** The ids of the advances that the user was told of. By them the server knows which ones it need not name again. */
+  /** The ids of the advances that the user was told of: the server does not name these again. */
   seen: Doc
 }
 

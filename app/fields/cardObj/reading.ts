@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** The user picks this record from a list. He can't type it, so no function `value` reads a typed text. */
+/** This type has no function `value`, since the user can't type such a record: he picks it from a list. */
 export default { text: words }

@@ -24,7 +24,7 @@ test('the form of a new contact shows sample values that follow its name, and ke
   expect(record).toMatchObject({ username: '东方红有限公司', liaisons: [{ name: '林小满' }] })
 })
 
-test('samples still follow the name in a draft from before an update of the app', () => {
+test('in a draft that an earlier version of the app has stored, the samples still follow the name', () => {
   const fa = pageData(contacts)
   fa.memory = { sampled: '东方' }
   const record: any = { nickname: '东方红', ...sampleFields('东方') }
