@@ -19,7 +19,7 @@ const described = (regex) => [
   { patterns: [{ regex, message: 'a table description needs only the model and the words for it' }] },
 ]
 
-/** In `{ ...{ a: 1 }, a: 2 }` readers look for a reason, and miss that `a` stands there twice. */
+/** Forbids spreading a literal, as in `{ ...{ a: 1 }, a: 2 }`: readers miss that the second `a` replaces the first. */
 const plainLiterals = {
   selector:
     ':matches(ObjectExpression > SpreadElement > ObjectExpression, ArrayExpression > SpreadElement > ArrayExpression)',

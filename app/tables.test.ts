@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** These break the rules below, but are right: friends have two remarks, some tables use fields without a column. */
+/** These break the rules below on purpose: `T_friend` has two columns `remark`, others use fields without a column. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,
@@ -53,7 +53,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       [datar?.tbname, selTbname, cardTbname].map((name) => name !== undefined && !table(name) && `${id} ${name}`),
     ),
 
-  'the field from which a card takes the name of its table exists': (data) =>
+  'cards read the name of their table only from fields that exist': (data) =>
     columnsOf(data).map(({ id, cardTbnameIn }) => cardTbnameIn && !idsOf(data).includes(cardTbnameIn) && id),
 
   'a picker reads only fields that the picked records have': (data) =>

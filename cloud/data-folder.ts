@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { monthFolder } from './files/store-file.ts'
 import type { Settings } from './settings.ts'
 
-/** The server does not start without the right to write in its data folder: later a user's photo would fail. */
+/** The server does not start without the right to write in its data folder, because users could not upload files. */
 export function requireWritableFolder({ dataDir }: Pick<Settings, 'dataDir'>) {
   const dataFolder = resolve(dataDir)
   let folder = dataFolder

@@ -5,7 +5,7 @@ import { jobNumberOf } from './numbers.ts'
 import { readNumber } from './typed-number.ts'
 import { phoneOf } from './phone.ts'
 
-// any phone can send or paste such a text: a careless regular expression would be busy with it for days
+// a user can paste a text of millions of characters: a careless regular expression would be busy with it for days
 test.each<[string, (text: string) => unknown, unknown?]>([
   ['amount', toNumber, 0],
   ['staff number', (jobNum) => jobNumberOf({ jobNum })],

@@ -4,7 +4,7 @@ import type { Plugin } from 'vite'
 
 const NAME = 'virtual:page-files'
 
-/** Leaves out `data.ts`, and names with a second dot: tests, and helpers such as `samples.calc.ts`. */
+/** Leaves out `data.ts`, and all files with a second dot in their name, such as tests and `samples.calc.ts`. */
 const isPage = (file: string) => /^pages\/.*\/[^/.]+\.(ts|vue)$/.test(file) && !file.endsWith('/data.ts')
 
 export function pageFiles(): Plugin {

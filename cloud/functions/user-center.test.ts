@@ -13,7 +13,7 @@ let world: Awaited<ReturnType<typeof testServer>>
 beforeAll(async () => {
   world = await testServer()
 })
-// the clock stands still: a wait of two seconds must not be over because the next request took longer
+// the clock stands still: otherwise a user's wait of two seconds could end during a slow request
 beforeEach(() => turnClock(Date.now()))
 afterEach(() => {
   turnClock()
@@ -118,7 +118,7 @@ test('after some five hundred unused codes, the server sends only one each half 
   await expect(send()).rejects.toThrow('429')
   turnClock(now() + 1000)
   await send()
-  // a code that a user has typed in no longer counts as unused
+  // when a user registers with his code, the server takes it off the count of unused codes
   const params = { username: used, password: 'six666', code }
   expect(await account('register', params)).toMatchObject({ code: SIGNED_IN })
   expect(await find(world.db, ATTEMPTS, { _id: 'codes' })).toMatchObject([{ count: 505 }])
@@ -243,7 +243,7 @@ describe('signing in', () => {
     expect(await world.stored(ATTEMPTS, 'login from an office')).toMatchObject({ count: 50, until: 0 })
   })
 
-  test('a user does not have to wait because the clock was ahead at his last wrong password', async () => {
+  test('a user who mistyped his password while the clock was months ahead does not have to wait for months', async () => {
     const limits = [{ key: 'login of tomorrow', freeTries: 1, maxSeconds: 900 }]
     turnClock(now() + 300 * DAY)
     while (!(await countTry(world.db, limits)));
@@ -434,7 +434,7 @@ test('a user proves his new phone number and signs in with it; the old number is
   expect((await change(await proved('13100000012'), trial.token, demo.id)).status).toBe(403)
 })
 
-test('a stranger can’t take a number that a user is just proving to be his', async () => {
+test('a stranger can’t take a phone number while a user proves that he owns it', async () => {
   const [mobile, free] = ['13100000013', '13100000014']
   const { token, userInfo } = await register(mobile)
   const take = async (by: string, _id: string, proof?: string) => {

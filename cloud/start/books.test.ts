@@ -36,7 +36,7 @@ async function openOffice(settings: Settings) {
   return { db, address, ask, warnings, close: () => server.close().then(db.close) }
 }
 
-/** All records but the shared documents, which each start writes anew. */
+/** All records except the shared documents: the server writes those anew whenever it starts. */
 async function everything(db: Database) {
   const rewritten = ['T_config', 'TableRemark', 'T_native']
   const names = [...db.collections.keys()].filter((name) => !rewritten.includes(name))
@@ -44,7 +44,7 @@ async function everything(db: Database) {
   return Object.fromEntries([...records, ['space', await db.query(sql`select * from file_space order by uid`)]])
 }
 
-test('an operator who moves or opens another user’s books is told so, and leaves no file there that the owner can’t open', async () => {
+test('an operator who moves or opens books of another user of the machine is told so, and leaves no file there that the owner can’t open', async () => {
   const [folder, databaseUrl] = [mkdtempSync(join(tmpdir(), 'foreign-')), 'postgres://127.0.0.1:1/none']
   atEnd(() => rmSync(folder, { recursive: true }))
   mkdirSync(join(folder, 'database'))
@@ -57,7 +57,7 @@ test('an operator who moves or opens another user’s books is told so, and leav
   await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
     `${folder}/database belongs to another user`,
   )
-  // if only the outer folder belongs to root, as in a container, the operator reads the real reason
+  // if only the outer folder belongs to root, as in a container, the operator reads why the books could not be opened
   const inUse = new Error('in use')
   expect(() => failOpening(join(folder, 'own'), inUse)).toThrow(inUse)
   vi.restoreAllMocks()

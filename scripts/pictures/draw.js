@@ -1,4 +1,4 @@
-/** Makes SVG drawings of Tabler's icons, for the app's icons and for the pictures that `scripts/pictures.js` draws. */
+/** Makes SVG drawings from Tabler's icons. */
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createRequire } from 'node:module'

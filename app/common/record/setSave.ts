@@ -50,7 +50,7 @@ async function saveVoucher(fa: PageData, record: Doc, generated: Doc, onOvertake
   const refusal = refusalOf(record, { columns, lineColumns, withoutPartner: fa.withoutPartner })
   if (refusal) return void toast(refusal)
 
-  // the server may change these numbers, if a colleague's record has them by now
+  // the server replaces numbers that the form has made, if a colleague's record has them by now
   if (!record._id) record[GENERATED_KEY] = Object.keys(generated).filter((id) => record[id] === generated[id])
   // an unanswered save is sent again unchanged: the server then gives its first answer
   let payload = unansweredSave(record)?.payload ?? {
@@ -117,7 +117,7 @@ export interface LateAnswer {
   isChanged: boolean
 }
 
-/** Asks whether a save whose answer got lost is stored. Returns nothing if it is not, or if no answer got lost. */
+/** Asks the server about a save whose answer got lost. Returns nothing if there is none, or if it is not stored. */
 export async function askForLastSave(
   form: Form & { runningUploads?: number },
   record: Doc,
@@ -136,7 +136,8 @@ export async function askForLastSave(
   bringUpToDate(stored, stored, saved)
   record[CORRECTS_KEY] = [...lateSaveKeys(record), payload.saveKey]
   const isChanged = Boolean(form.runningUploads) || isTyped(form, record, stored)
-  // The old default loses its mark if this record is the new one. `afterSave` runs only when all changes are stored.
+  // If the stored record is the new default, the old default loses its mark now. `afterSave` would do that only after
+  // the user's next save.
   if (isChanged) await radioDefault(fa, stored).catch(() => {})
   return { stored, isChanged }
 }
@@ -161,7 +162,7 @@ async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
   }
 }
 
-/** Makes the data function's answer look like that of `setSave`. Without an id there is no such record. */
+/** Makes the answer of `ZSGC` look like that of `setSave`. The id is empty if the server has not found the record. */
 function savedWithoutLines({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
   const { id = data.updated ? _id : '', data: [record = {}] = [] } = data
   return { id, record, lines: [], messages: [] }

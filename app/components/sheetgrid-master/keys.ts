@@ -14,7 +14,7 @@ interface Bar {
   field: () => HTMLElement | undefined
   isLine: (target: EventTarget | null) => boolean
   breakLine: () => void
-  /** The arrow keys mark an item of the list that the field offers; false without a list. */
+  /** For the arrow keys: moves the mark in the list that the field offers. Returns false if no list is shown. */
   markItem: (step: number) => boolean
   takeMarked: () => boolean
   toNextCell: () => void
@@ -79,7 +79,7 @@ function onKeyInSheet(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   return true
 }
 
-/** Fields of several controls, and texts of several lines, have their own use for most keys. */
+/** In a cell with several fields, the browser handles all keys but Escape. */
 function onKeyInField(sheet: Sheet, event: KeyboardEvent, bar: Bar): boolean {
   const { key, target } = event
   if (key === 'Escape') {

@@ -1,5 +1,5 @@
 import { tablePage } from '#app/templates/tablePage.ts'
 import data from './data.ts'
 
-/** No page leads here: the list of résumés, which only the administrator sees, offers no sheet. */
+/** No page leads here: the administrator's list of résumés has no button for this spreadsheet. */
 export default tablePage(data)
