@@ -97,8 +97,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // Before the app draws a picture on a canvas, `vary` makes the browser load the picture again: the copy that a page
-    // has shown came without the permission below. Scripts are never drawn, so phones load them only once.
+    // The app can draw a picture on a canvas only if the picture came with the permission below. When a page only
+    // shows a picture, the browser gets no such permission: `Origin` makes the browser load the picture again for the
+    // canvas. `/assets/` has no pictures, so phones load its files only once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

@@ -48,7 +48,7 @@ beforeAll(async () => {
   return () => Promise.all(talkers.map(({ phone }) => phone.close()))
 })
 
-/** Only every third request arrives, and no answer. Returns a function that brings the network back. */
+/** Only every third request reaches the server, and no answer reaches the phone. Returns a function that ends this. */
 async function enterTunnel({ page }: Phone) {
   let count = 0
   const lose = async (route: Route) => {

@@ -114,7 +114,7 @@ export function cancelOpening() {
   stopLoading()
 }
 
-/** Only the user's last tap counts: a page that is still loading after an earlier tap is given up. */
+/** Only the user's last tap counts: if an earlier tap is still loading a page, that page doesn't open. */
 function forNewestTap<T>(work: () => Promise<T>): Promise<T> {
   cancelOpening()
   return inTurn(work)

@@ -24,7 +24,7 @@ export function voiceRecorder(reports: RecorderReports): Recorder {
   /** Counts starts and stops, to close a microphone that opens only after the user has stopped. */
   let turn = 0
   let currentRecording: Recording | undefined
-  // fetched before the user starts: in a slow network his first words would be lost
+  // these files are loaded in advance, so that a slow network does not cut off the user's first words
   for (const part of [capture, writing]) void fetch(part).catch(() => {})
   const failed = (error: unknown) => reports.failed(reasons[(error as Error)?.name] ?? '录音失败，请重试！')
   return {

@@ -48,7 +48,7 @@ export const changeAccount: Writer = async (write, writeAsUsual) => {
   return answer
 }
 
-/** The phone with this number can set a new password: it must be the user's own. */
+/** If the user forgets his password, this number gets the code for a new one. So he proves that the number is his. */
 async function proveNewPhone({ db, me, settings }: Write, { telphone, [PROOF_KEY]: proof }: Doc) {
   if (me.uid === settings.demo.id) throw new Refusal('体验账号不能修改手机')
   if (me.uid === settings.administrator.id) throw new Refusal('管理员的手机由服务器设置决定')

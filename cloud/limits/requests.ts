@@ -110,7 +110,7 @@ export class RequestLimits {
     const [begin, requester] = [performance.now(), { who, longestQuery: 0 }]
     const working = onBehalfOf(requester, () => work(endTurn))
     const endAfterRest = () => {
-      // at the embedded database the stranger has also waited for others: only his own longest query counts
+      // with the embedded database, the time since `begin` includes waiting for the queries of other users
       const took = this.#isDatabaseServer ? performance.now() - begin : requester.longestQuery
       if (took < NOTICEABLE_WAIT) endTurn()
       else setTimeout(endTurn, Math.min(REST_FACTOR * took, LONGEST_REST)).unref()

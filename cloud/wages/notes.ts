@@ -22,7 +22,7 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
   const advances = await advancesIn(db, gid, period)
   const nameFor = nameWithNumber(settled.map(({ staff }) => staff))
   const notes: string[] = []
-  /** Names the people for whom `remarkOn` gives true, or a text or sum that then stands behind the name. */
+  /** Names each person for whom `remarkOn` returns true, a text or a sum. The text or sum stands behind his name. */
   const addNote = (says: string, remarkOn: (one: Settled) => unknown) => {
     const names = settled.flatMap((one) => {
       const remark = remarkOn(one)
@@ -61,8 +61,9 @@ function nameWithNumber(people: Doc[]) {
 }
 
 /**
- * Whether punches were added after the attendance sheet was made. False if a user has typed only the number of days
- * into the sheet, which then lists no days to compare.
+ * Whether punches were added after the attendance sheet was made. If the worker is not on the sheet, only punches that
+ * would change his pay matter. False if a user has typed only the number of days into the sheet, which then lists no
+ * days to compare.
  */
 function isOutdated({ staff, earned, punched, line }: Settled) {
   const { attendance: sheet, period } = earned

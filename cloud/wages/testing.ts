@@ -1,4 +1,4 @@
-/** Test firms that have paid November. On January 4th, which is `december(35)`, they make the pay run for December. */
+/** Test firms that have paid the wages of November. On January 4th, `december(35)`, they make December's pay run. */
 import { chinaParts, chinaTime, turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { Office, type World } from '#cloud/posting/testing.ts'

@@ -134,7 +134,7 @@ test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
 test.each([
   ['T_salaryDetail', 'T_salary'],
   ['T_stock', 'T_stock'],
-])('asking what would follow from deleting a record of %s does not fill the disk', async (tbname, main) => {
+])('the database hardly grows when a user asks what follows from deleting a record of %s', async (tbname, main) => {
   const { gid, person } = foreignOffice
   const sid = await add(
     main,

@@ -157,7 +157,7 @@ async function rowsFor(rule: Policy['edit'], { me }: Write, ask: Ask): Promise<F
   return answer === true ? {} : answer
 }
 
-/** A user learns whether his change has found a record: so he may search only by fields that he may see. */
+/** The answer tells the user whether his filter matches a record. So a filter works only on fields that he can see. */
 async function limits(policy: Policy, write: Write) {
   const view = await policy.view?.(write.me, askOf(write))
   return { shows: view?.shows, except: write.except, longest: policy.longest }
@@ -195,7 +195,7 @@ function withoutServerFields({ datar: { tbname }, settings }: Write, content: Do
   ])
   const kept = withFields(content, (field) => !leftOut.has(field))
   refuseLongTexts(kept, allColumns(tbname))
-  // the administrator may name files on other servers, as packages of the app
+  // the administrator can link to files on other servers, for example to a new package of the app
   if (placesOf(tbname).some(({ data }) => decidersOf(data) === 'administrator')) return kept
   return withoutForeignFiles(kept, allColumns(tbname), settings.avatar)
 }

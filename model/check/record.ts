@@ -40,7 +40,7 @@ export interface CheckParameters {
   /** The title of another column of the record. */
   codeCnName: string
   len: number | string
-  /** A search for records by this column: the filter begins with the column's id. */
+  /** `EngCodeNumber` makes a code for the column whose id is the first key in the `matchObj` of this query. */
   zuvEvt: ZuvEvt
   forStr: string // how a date is written, such as YYYY-MM-DD
   condition: number // which of the lists in `designer.ts`

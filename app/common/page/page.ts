@@ -43,7 +43,7 @@ function fillColumns(fa: PageData) {
   for (const slot of listMode ?? []) slot.ind = fa.headArr[1].indexOf(slot.colname)
 }
 
-/** A page's mode: its first option that ends in "Id" or "id". A form opens a record by `_id`, a new one by `id`. */
+/** A page's mode: its first option that ends in "Id" or "id". `Edit?_id=` opens an old record, `Edit?id=` a new one. */
 const modeKey = (options: Record<string, string>) => Object.keys(options).find((key) => /(Id|id)$/.test(key))
 
 type Options = Record<string, string>

@@ -158,7 +158,7 @@ test('quantities that the user has entered stay while he searches for other good
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r4: '1.200,5', r7: 5 }])
 })
 
-test('rows that the user ticks for another page stay ticked while he searches, until he ends the choice', async () => {
+test('rows that the user ticks to pick them stay ticked while he searches; a new choice begins without the old ticks', async () => {
   const list = await openList(rows(3))
   Object.assign(list.fa, { sign: '1' })
   const ticked = () => tickedRows(list).map(({ _id }) => _id)
@@ -229,7 +229,7 @@ test('after a failed pull-down, trying again loads the shown rows anew', async (
   expect(ids(list)).toEqual(stored.map(({ _id }) => _id))
 })
 
-test('after a failed search the earlier rows are gone; tried again, the search shows its results from the first one on', async () => {
+test('when a search fails, the old rows disappear; when the user tries again, he sees all results of the search', async () => {
   const list = await openList(rows(15))
   list.searchHidden = false
   const hits = rows(12).map(({ _id }) => ({ _id: `hit ${_id}` }))

@@ -59,7 +59,7 @@ export async function toUrl({ fa, $href }: List, url: string) {
   else toast('没有公司主体')
 }
 
-/** Hands records to the page that waits for them. A page that is still loading after an earlier tap is given up. */
+/** Hands records to the page that waits for them. If an earlier tap is still loading a page, that page doesn't open. */
 export function pick(list: List, picked: Doc | Doc[], event = 'selectData') {
   cancelOpening()
   handBack(list, picked, event)

@@ -27,7 +27,7 @@ test('a poster says of one record what is in it', () => {
   expect(wordsFor({ name: 'x' }, table()).partText).toBe('商品 已经完成！')
 })
 
-test('a poster about debts says so, and names their date', () => {
+test('a poster about debts says what each sum is, and when it was reckoned', () => {
   const slots = [slot(''), slot('supplier'), slot(''), slot(''), { ...slot('due'), cnColName: '未结总额' }]
   const columns = [{ id: 'up_time', title: '', type: 'calendar' }]
   const debts = [{ supplier: '茶铺', due: 1200, up_time: 1700000000000 }]
