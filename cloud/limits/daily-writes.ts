@@ -79,7 +79,7 @@ export const withByteCount = (db: Database, tellBytes: NonNullable<Database['cou
   transaction: (work) => db.transaction((inner) => work(withByteCount(inner, tellBytes))),
 })
 
-/** A user's bytes of today: `stored` in the database by all server processes, and `unsaved` in this one. */
+/** Bytes that a user has written today: the database has counted `stored`, and this process adds `unsaved` later. */
 interface Sum {
   stored: number
   unsaved: number

@@ -38,7 +38,7 @@ interface FieldToNumber {
 
 const allRecords: ViewOf = async () => ({ rows: {} })
 
-/** Returns possible numbers, the best first; none if the record lacks the name or customer of which they are made. */
+/** Returns possible numbers, the best first, or none if the record has no name or customer to make them from. */
 type Generate = (target: FieldToNumber) => Promise<Iterable<string>>
 
 const generators: Record<NumberGenerator, Generate> = {

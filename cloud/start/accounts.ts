@@ -8,7 +8,7 @@ import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/setting
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
-  // the trial account keeps no records in these tables: deletes what visitors entered before this rule
+  // The trial account can't store records in these tables any more. The server deletes those from earlier versions.
   for (const { data } of places) if (data.closedToTrial) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')

@@ -55,7 +55,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['records that are not settled', { $open: true }, ['gear', 'belt', 'oil']],
   ['unequal matches a missing field', { used: { $ne: 1 } }, ['gear', 'belt', 'oil']],
   ['a number is unequal to a text with its digits', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
-  ['a missing field is none of the values to leave out', { gid: { $nin: ['g1', 'g2'] } }, ['belt', 'oil']],
+  ['records without the field stay when some values are left out', { gid: { $nin: ['g1', 'g2'] } }, ['belt', 'oil']],
   [
     'a range reads numeric text and passes over the rest',
     { quantity: { $gte: 3.5, $lt: '13' } },
@@ -77,7 +77,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['a path through lists of lists', { 'city.county.countyCode': '110102' }, ['belt']],
   ['unequal matches a missing path, too', { 'detail.productId': { $ne: 'b' } }, but('nut', 'gear')],
   ['one element that meets all', { detail: { $elemMatch: { productId: 'b', n: { $lt: 5 } } } }, ['gear']],
-  ['a search in lists for objects without a field finds no texts', { tags: { $elemMatch: { productId: null } } }, []],
+  ['a text in a list does not count as an object without a field', { tags: { $elemMatch: { productId: null } } }, []],
   ['a list in which one text is among the wanted values', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
   ['either, beside other conditions', { $or: [{ _id: 'bolt' }, { used: 0 }], gid: 'g2' }, ['gear']],
   ['a name that ends in a space', { 'networkIp ': 'home' }, ['gear']],
@@ -87,7 +87,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
 ])('a filter finds its records: %s', async (_, filter, expected) => {
   const found = await find(db, 'T_Product', filter)
   expect(found.map(({ _id }) => _id).sort()).toEqual([...expected].sort())
-  // a search that takes too long at once is done piece by piece, and finds the same records
+  // the server searches piece by piece where one query would take too long: both ways find the same records
   const source = { ...sourceOf(db, 'T_Product'), rows: sql`true` }
   const condition = await piecemeal(db, source, filter)
   const pieces = await db.query(sql`select _id from "T_Product" where ${condition} order by _id`)

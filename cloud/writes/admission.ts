@@ -4,7 +4,7 @@ import { companyOf, type Policy } from '#cloud/access/rules/policy.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 import { Refusal, refuseLong } from '#cloud/store/index.ts'
 
-/** Records that a user can add at once: other users wait while the server stores them. */
+/** The most records that one request can add. Other users wait while the server stores them. */
 const MOST_ADDED = 20_000
 
 export async function refuseUnlessAllowed(policy: Policy, write: Write) {

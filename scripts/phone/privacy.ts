@@ -1,4 +1,4 @@
-/** Apple demands this file: it says which user data the app keeps, and why the app uses some functions of iOS. */
+/** Makes the privacy file that Apple demands: which user data the app keeps, and why it uses some functions of iOS. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 
 const collectedData = [

@@ -35,8 +35,8 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
 /**
- * Whether the menus show a table. If a position has rights on a single table, these rights count here for all tables,
- * except for those with `closedWithoutRight`.
+ * Whether the menus show a table. If a position has an entry for only one table, this entry decides here for all
+ * tables, except for those with `closedWithoutRight`.
  */
 export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true
@@ -170,7 +170,7 @@ function lookOnly(fa: PageData) {
   withhold(fa)
 }
 
-/** Hides the columns that visitors by a link may not see, on records, their lines and the records that these name. */
+/** Hides what visitors by a link may not see: columns of a record, of its lines, and of the goods or debts in them. */
 function withhold(fa: PageData, isSharedAbove = (_field: string) => true) {
   const isSharedHere = sharedFields(fa.tbname)
   const isShared = (field: string) => isSharedAbove(field) && isSharedHere(field)

@@ -14,7 +14,7 @@ const partsOfDay: [hour: number, name: string][] = [
 const CLOCK = '{A} {t}:{ii}'
 const DAY = `{Mon}月{DD}日 ${CLOCK}`
 
-/** A smaller number is a time in seconds. In milliseconds it would be a time in early 1970, before the app existed. */
+/** Numbers below this are times in seconds. As milliseconds they would mean early 1970, before the app existed. */
 const SMALLEST_MILLISECONDS = 1e10
 
 /** Takes milliseconds or seconds since 1970; a missing time gives an empty text. */

@@ -18,7 +18,7 @@ import { fetchRows, nextRows } from './paging.ts'
 import { filterOf, searchRequest, stillWanted } from './search.ts'
 import { keepChoice } from './selection.ts'
 
-const MOST_ROWS = 500 // that one request brings or counts
+const MOST_ROWS = 500 // in one request
 
 /** Loads rows when the page opens. `opid` is the option in its address, such as `id`. */
 export async function getStorage(list: List, optionid = '', opid = ''): Promise<true | undefined> {

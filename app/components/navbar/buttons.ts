@@ -1,4 +1,4 @@
-/** The icons on the right of the bar, and what screen readers say of each button. Those on the left are pictures. */
+/** The icons on the right of the bar, and the names that screen readers say for all buttons of the bar. */
 import checkboxFilled from '@tabler/icons/filled/square-check.svg?raw'
 import list from '@tabler/icons/outline/list.svg?raw'
 import search from '@tabler/icons/outline/search.svg?raw'

@@ -8,9 +8,9 @@ import { companiesWhere, either, nobody, filterOf, type Ask, type Policy } from 
 import { decidingTables } from './usual.ts'
 
 /**
- * Founders see all closed fields. Workers see them if their position names this table, and on records about themselves.
- * Some fields are also open to positions that name another table: a worker who makes payments sees the accounts of
- * partners.
+ * Founders see all closed fields, and so do workers whose position names this table. Every worker sees them on records
+ * about himself. Some fields are also open to positions that name another table: a worker who makes payments sees the
+ * accounts of partners.
  */
 export async function hiddenFieldsFor(
   tbname: string,

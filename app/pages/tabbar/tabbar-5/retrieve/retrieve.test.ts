@@ -16,7 +16,7 @@ vi.mock('#app/kit/pages.ts', () => ({ redirectTo: vi.fn() }))
 
 const foundClosed = (_id: string) => [{ _id, username: `${CLOSED}13100000001`, telphone: `${CLOSED}13100000001` }]
 
-test('if the message that his account is restored gets lost, the user gets it at his next search', async () => {
+test('the user learns from his next search that his account is restored, if the answer of the server was lost', async () => {
   const { data, methods } = retrieve as any
   const page = {
     ...data(),
