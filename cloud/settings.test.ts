@@ -42,7 +42,7 @@ test.each([
   expect(() => readSettings({ [name]: right })).not.toThrow()
 })
 
-test('a server that starts in production warns of missing settings without which something does not work', () => {
+test('a server that starts in production warns if SMS_URL or TRUST_PROXY is missing', () => {
   const passwords = { ADMIN_USER: '13900000000', ADMIN_PASSWORD: 'own', DEMO_PASSWORD: 'open' }
   const env = { NODE_ENV: 'production', ...passwords, OPERATOR_FIRM: '青木软件' }
   expect(warnings(readSettings(env))).toEqual(['SMS_URL', 'TRUST_PROXY'].map((name) => expect.stringContaining(name)))

@@ -54,6 +54,7 @@ export interface PageSettings {
   upfileTitle?: string
   cardNumBoxshow?: boolean
   serialCodeInd?: number
+  /** No page reads this yet. */
   dropId?: Doc
   headArr?: [string[], string[], number[]]
   Col?: Doc

@@ -94,8 +94,8 @@ export const RECORD_KEY = 'form_key'
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
 /**
- * Sent with a record: the keys of earlier saves of this form whose answers came late. By them a user who may only add
- * records can still correct this one.
+ * Sent with a record: the keys of the saves of this form whose answers came late. With them the server lets a user
+ * correct a record that he has just added, even if he has only the right to add records.
  */
 export const CORRECTS_KEY = 'form_corrects'
 

@@ -80,7 +80,7 @@ test('a user with only a keyboard enters a delivery', async () => {
   await isAt('outProduct/Edit')
 })
 
-test('a user with only a keyboard chooses by arrow keys, closes pickers and questions by Escape, and is back where he was', async () => {
+test('a user with only a keyboard chooses by arrow keys and closes popups by Escape, and the focus then returns to where it was', async () => {
   const { page, open, shown, button, field, route } = office.mine
   await open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`)
   const sheet = page.locator('.van-popup:visible')

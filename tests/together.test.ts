@@ -139,7 +139,7 @@ test('of two workers entered at once, the second gets another number than his fo
   expect(await second.dialog().textContent()).toContain(two!.jobNum)
 })
 
-test('a user whose colleague has saved the same delivery first keeps what he has typed', async () => {
+test('a user loses nothing that he has typed into a delivery if a colleague saves the same delivery first', async () => {
   const { boss, mine } = office
   const { _id } = (await boss.first('T_outProduct', { gid, used: { $ne: 1 }, supplier: '橙子玩具' }))!
   const address = `production/outProduct/Edit?_id=${_id}&back=1`

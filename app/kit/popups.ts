@@ -15,7 +15,7 @@ export const frontPopup = () =>
 
 export const isInWheel = (element: Element) => element.matches('.van-picker-column__item')
 
-/** Focuses an element. A picker's wheel turns to its item by itself: the browser must not scroll it there as well. */
+/** Focuses an element. The browser scrolls to it, except in a picker's wheel, which turns to its item by itself. */
 export const focusOn = (element: HTMLElement) => element.focus({ preventScroll: isInWheel(element) })
 
 const canTakeFocus = (element: HTMLElement) =>

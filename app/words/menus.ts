@@ -15,7 +15,7 @@ export const menuEntry = (cnName: string, url: string, src = 'static/wode/jianli
   src,
 })
 
-/** The tabs of the workbench. The first shows the tiles that count waiting records, also if none wait. */
+/** The tabs of the workbench. The first has all tiles that can show how many records are waiting. */
 export const tileTabs = ['待办', '人事', '订单', '商品', '生产', '财务', '其它'] as const
 export type TileTab = (typeof tileTabs)[number]
 

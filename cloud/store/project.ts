@@ -11,7 +11,7 @@ const isExpression = (choice: Choice): choice is Expression => typeof choice ===
 
 interface Projector {
   (doc: Doc): Doc
-  /** The stored fields that the projection needs, if it only picks whole ones. */
+  /** The fields to load from the database. Without this list the whole record is loaded. */
   needs?: string[]
   /** Computed fields copy at most this many values of each record. */
   copies?: number

@@ -22,7 +22,7 @@ export interface Database {
   transaction<T>(work: (tx: Database) => Promise<T>): Promise<T>
   /** Sends a text of less than 8,000 bytes to all server processes on this database. */
   notify(channel: string, payload: string): Promise<void>
-  /** Returns a function that stops listening. `missed` is called after a lost connection: news may be lost, too. */
+  /** Returns a function that stops listening. After a lost connection `missed` is called: news may be missing. */
   listen(channel: string, heard: (payload: string) => void, missed?: () => void): Promise<() => Promise<void>>
   withoutTimeLimit<T>(work: (db: Database) => Promise<T>): Promise<T>
   close(): Promise<void>
@@ -46,7 +46,7 @@ export interface View {
   hiddenFields?: HiddenFields[]
   /** Records that a change or a deletion must leave as they are. */
   except?: Filter
-  /** The most bytes that a changed record may have, where this is less than usual. */
+  /** The most bytes that a changed record may have, in place of the usual limit. */
   longest?: number
 }
 
@@ -68,8 +68,8 @@ export class Refusal extends Error {
     message: string,
     readonly status = 403,
     /**
-     * Makes the text a question: if the user says yes, the form sends this list back. With the text `OVERTAKEN` the
-     * list has the id of the record that the form must load anew.
+     * With this list the text is a question. If the user says yes, the form sends the list back. Only the text
+     * `OVERTAKEN` is no question: its list has the id of the record that the form must load anew.
      */
     readonly agree?: string[],
   ) {

@@ -17,7 +17,7 @@ await onBothDatabases(async ({ name: database, db, settings, listen }) => {
   const { token } = await openSession(db, settings.administrator.id)
   const port = await listen()
 
-  /** Stores records, and returns a function that changes one of them and expects this status. */
+  /** Stores records. Returns a function that changes one of them, and throws unless the server answers `status`. */
   async function prepareChange(tbname: string, remark: () => string, contentObj: object, status = 200) {
     const records = Array.from({ length: RECORDS }, (_, at) => ({ gid, name: `${tbname} ${at}`, remark: remark() }))
     const { ids } = await insert(db, tbname, records)

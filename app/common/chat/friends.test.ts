@@ -241,7 +241,7 @@ describe('a chat', () => {
     closeLog(one)
   })
 
-  test('an open chat keeps older messages before those sent from this phone, unless some are missing in between', () => {
+  test('an open chat keeps its older messages when the user sends new ones, unless the phone lacks some that came in between', () => {
     const messageAt = (id: string, register_date: number) => item(id, { register_date })
     const one = friend('a', { up_time: 5, log: [messageAt('a', 4), messageAt('b', 5.002)] })
     openLog(one)
@@ -253,14 +253,14 @@ describe('a chat', () => {
     insertSent(one, messageAt('3', 12), 11)
     insertSent(one, messageAt('4', 13), 12)
     expect(ids(mergeLog(one, [messageAt('4', 13), messageAt('d', 14)]))).toBe('4d')
-    // another device has emptied the chat before
+    // another device had emptied the chat before this phone sent message 5
     Object.assign(one, { up_time: 14, log: [messageAt('d', 14)] })
     insertSent(one, messageAt('5', 16), 0)
     expect(ids(mergeLog(one, [messageAt('5', 16)]))).toBe('5')
     closeLog(one)
   })
 
-  test('a sent message is shown once, and the messages after it stay, though the server’s answer to it got lost', async () => {
+  test('a sent message is shown at its place, and only once, even if the server’s answer to it came late or got lost', async () => {
     const messagesFrom = (text: string, from = 0) =>
       [...text].map((id, at) => item(id, { register_date: from + at + 1 }))
     const lost = item('!', { sendCol: true })

@@ -26,7 +26,7 @@ const settingsOf = (fa: PageData) => ({ tbname: fa.tbname, ...ownerOf(fa) })
 /** Loads the saved column settings. Returns false if there are none: then the table's own description is used. */
 export async function getTable({ fa }: ColumnHost): Promise<boolean> {
   if (!(await request())) throw NOTHING_TO_TELL
-  fa.dropId = { ...fa.dropId, ...ownerOf(fa) } // no page reads it yet
+  fa.dropId = { ...fa.dropId, ...ownerOf(fa) }
   const reply = await askTable({ M_action: 'ChaXun', matchObj: settingsOf(fa), projectObj: { tb_options: 1 } }).catch(
     () => {
       toast('列配置加载失败！')

@@ -8,7 +8,10 @@ import { readsAll } from '../page/rights.ts'
 import { failureOf, MAYBE_DELETED, NOTHING_TO_TELL } from '../request/failure.ts'
 import { request, rowsOf, zuvData } from '../request/request.ts'
 
-/** A user deletes his own or his company's records, the administrator also what other users have written to him. */
+/**
+ * A user can delete his own and his company's records. The administrator can also delete what users have written to
+ * him, such as complaints.
+ */
 const ownersOf = (fa: PageData): Filter => (readsAll(fa) ? {} : ownerOf(fa))
 
 /** Finds records that no other record pays, settles or names: only these can be deleted. */
@@ -43,7 +46,7 @@ async function askForUses(fa: PageData, among: Filter): Promise<string | undefin
   return uses.length ? `${uses.map(({ title, count }) => `${count}个${title}`).join('、')}在用` : ''
 }
 
-/** Returns whether the record is gone, even if a colleague has deleted it. If it is not, the user has been told. */
+/** Returns true if the record is gone, also if a colleague has deleted it. If it still exists, a message says so. */
 export async function erase(fa: PageData, _id: string): Promise<boolean> {
   const { tbname } = fa
   const matchObj = { _id, ...ownersOf(fa) }

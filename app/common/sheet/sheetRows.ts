@@ -58,7 +58,7 @@ export async function setRows(
     const { columns, data } = grid.options
     const follows = count === 0
     const loadedIds = follows && !imports ? new Set(data.map((row) => storedRows.get(row)?.record._id)) : undefined
-    // colleagues may have added or deleted records, which shifts others into the next page
+    // new and deleted records shift the pages: a page can contain records that an earlier one has brought
     const rows = records
       .filter(({ _id }) => !loadedIds?.has(_id))
       .map((record) => (imports ? cellsOf(record, columns, 'title') : rowOf(record, columns)))
@@ -154,7 +154,7 @@ export async function upOldData({ fa }: SheetState, _id: string, content: Doc): 
 export async function addAll({ fa }: SheetState, records: Doc[]): Promise<string[] | false> {
   if (!(await request())) return false
   const contentObj = records.map((record) => ({ ...record, [fa.mainID]: ownerFor(fa, record) }))
-  // the app repeats this request if it gets lost: by the keys of the records the server stores them only once
+  // The app repeats this request if it gets lost. Each record has a key, so that the server stores it only once.
   const reply = await call<ZsgcResult>(
     'ZSGC',
     { tbname: fa.tbname, contentObj, M_action: 'TianJia' },

@@ -87,7 +87,7 @@ test.each([
   expect(lines.map(({ text }) => text)).toEqual(texts)
 })
 
-test('a card inside another one shows only picture, title and four texts, but everything on a form', () => {
+test('in a list, a card inside another one shows only picture, title and four texts; on a form it is shown whole', () => {
   const listMode = Array.from({ length: 10 }, (_, n) => slot('其它', `c${n}`, `c${n}`))
   const fa = page({ quote: { tb_options: { listMode } } })
   const shown = (variant: typeof listCard) => nestedSlots({ productId: {} }, fa, variant)!.filter((one) => one.colname)

@@ -98,7 +98,7 @@ async function whileSaving(editor: Editor, work: (showSign: () => void) => Promi
   const { fa, $life } = editor
   editor.phase = $life.ended ? 'left' : 'saving'
   offerSave(fa, false)
-  // if a request has failed, the user has been told, and the reason is `false`
+  // a failed request tells the user why, and then throws `false`, which is not logged
   const run = (showSign = () => {}) => work(showSign).catch((reason) => void (reason && console.error(reason)))
   const saved = await ($life.ended ? run() : waitFor(run, '正在更新...', () => (editor.phase = 'left')))
   if (!saved) {

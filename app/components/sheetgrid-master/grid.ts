@@ -96,8 +96,8 @@ export class Grid {
   }
 
   /**
-   * During a search the sheet shows only the found rows. Returns the places of the rows `y1` to `y2` among the shown
-   * ones. If none of them is shown, `last` is smaller than `first`.
+   * Returns the first and the last line in which the rows `y1` to `y2` stand. While a search hides some rows, row 8 may
+   * stand in line 2. If the search hides all the rows `y1` to `y2`, `last` is smaller than `first`.
    */
   private linesOf(y1: number, y2: number): [first: number, last: number] {
     if (!this.foundPlaces) return [y1, y2]

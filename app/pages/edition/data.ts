@@ -8,7 +8,7 @@ export default {
   tbname: 'T_edition',
   rights: 'administrator',
   mainID: 'uid',
-  dropId: { uid: '' }, // no page reads it
+  dropId: { uid: '' },
   tb_options: {
     tbname: '版本',
     ...sheet(),

@@ -43,7 +43,7 @@ export interface Policy {
   /** In place of `read`, where the caller sees more fields of some records than of others. */
   view?: (me: Caller, ask: Ask) => View | Promise<View>
   editable?: string[]
-  /** The bytes that a record may grow to, if that is less than usual. */
+  /** The most bytes that a changed record may have, in place of the usual limit. */
   longest?: number
   /** Refuses a new record, or a change, whose content is not allowed. */
   check?: (me: Caller, ask: Ask & { record: Doc }) => void | Promise<void>
