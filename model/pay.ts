@@ -62,7 +62,7 @@ export const commissionOf = ({ otherWage }: Doc): Doc | undefined =>
   otherWage?.find(({ name }: Doc) => name === COMMISSION)
 
 function daysShown(attendance: Earned['attendance'], days: number) {
-  // cards show a 0 only as a text
+  // cards leave out the number 0, and show the text '0'
   if (attendance === false) return { bubbDays: '0', goodDays: '' }
   return { bubbDays: attendance ? attendance.bubbDays : days, goodDays: toNumber(attendance?.goodDays) || 1 }
 }

@@ -286,7 +286,7 @@ test('a user who has closed his account and registers again gets his account and
   await shown().getByRole('heading', { name: '青木工坊', level: 1 }).waitFor()
 })
 
-test('a user who sets a new password for his closed account gets the account back with it', async () => {
+test('a user who sets a new password for his closed account gets the account back, and signs in with this password', async () => {
   const { mine } = office
   const mobile = '13700000007'
   await registerInWeakNetwork(mine, mobile, 'my-secret')

@@ -25,7 +25,7 @@ const NO_PICTURE = '/images_no.jpg'
 
 export const recordPicture = (path: unknown): string => picture(path) || NO_PICTURE
 
-/** Shown for a picture that could not be loaded. A record without a picture shows the same, but without the mark. */
+/** Shown for a picture that could not be loaded. A record that has no picture shows the same one, without `#lost`. */
 const LOST = `${NO_PICTURE}#lost`
 
 const lostAddresses = new Map<HTMLImageElement, string>()

@@ -223,7 +223,7 @@ describe('rights by a position', () => {
 
   test.each([
     ['marked as deleted', { gid: (firm: string) => `del_${firm}` }],
-    ['in a list of companies', { gid: (firm: string) => [firm] }],
+    ['whose company is a list', { gid: (firm: string) => [firm] }],
     ['without a company', { gid: () => '' }],
     ['of a worker on leave', { state: '2' }],
     ['that names several people', { name_fid: (uid: string) => [uid] }],
@@ -317,7 +317,7 @@ describe('ids of another company', () => {
   const named = [...naming].filter(([tbname]) => !readByAll.includes(tbname))
 
   test.each(named)(
-    'a user who writes ids of another company’s %s into his own records reads nothing there',
+    'a user can’t read records of another company by writing their ids into his own records: %s',
     async (tbname, namedBy) => {
       const intruder = await world.person(`intruder-${tbname}`)
       const own = await world.foundCompany(intruder, `空壳 ${tbname}`)
@@ -373,7 +373,7 @@ test('a user who may add vouchers, but not edit them, can’t overwrite a collea
   for (const form_key of ['boss-save', 'boss-form'])
     for (const saveKey of ['boss-save', `own ${form_key}`]) {
       const { body } = await save(who, saveKey, { ...sent, form_key, save_key: 'boss-save', remark: '改' })
-      // the second save finds the user's own form stored
+      // the server refuses a second save of the same form: `agree` then names the voucher that the first one has stored
       const [own] = [body.id ?? body.agree].flat()
       expect(own).toBeTruthy()
       expect(own).not.toBe(id)
@@ -392,9 +392,9 @@ describe('the fields that every record has', () => {
   })
 
   test.each([
-    ['a little early', -DAY / 24, true],
-    ['two days early', -2 * DAY, false],
-    ['two days late', 2 * DAY, false],
+    ['an hour slow', -DAY / 24, true],
+    ['two days slow', -2 * DAY, false],
+    ['two days fast', 2 * DAY, false],
   ])(
     'a phone’s clock is %s: the server dates the voucher and its lines anew if the clock is days off',
     async (_, off, isKept) => {
@@ -579,7 +579,12 @@ describe('accounts', () => {
         { telphone: `del_${gone}` },
         found('关', `del_${gone}`),
       ],
-      ['a user finds an account by name, with a part of its number', () => stranger.ask, { nickname: '开' }, [part]],
+      [
+        'a user finds an account by name, and sees only a part of its number',
+        () => stranger.ask,
+        { nickname: '开' },
+        [part],
+      ],
       [
         'a user finds nobody by the hidden part of a number',
         () => stranger.ask,
@@ -597,7 +602,7 @@ describe('accounts', () => {
       ['a user finds no closed account by its name', () => stranger.ask, { nickname: '关' }, []],
       ['a user finds no closed account by its number', () => stranger.ask, { telphone: { $regex: gone } }, []],
       [
-        'a user finds a closed account by its id, without its number',
+        'a user finds a closed account by its id, and does not see its number',
         () => stranger.ask,
         { _id: '关', uid: { $ne: 1 } },
         [card('关')],
@@ -771,7 +776,7 @@ test('workers read the whole record of their company, and strangers read only it
   await expect(clerk.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })).rejects.toThrow('403')
 })
 
-test('the staff of a founder’s earlier company can’t change his new one', async () => {
+test('the firm where a founder works can’t change or delete the company that he has founded', async () => {
   const { id } = await boss.ask('T_group', 'TianJia', { contentObj: { groupname: '新' } })
   await update(world.db, 'T_group', { _id: id }, { gid: other })
   for (const matchObj of [{ _id: id }, { _id: id, gid: other }]) {
@@ -805,7 +810,7 @@ test('a request that adds or deletes too many records at once is refused', async
   await expect(boss.ask('T_outProduct', 'ShanChu', { matchObj: { remark: '许多' } })).rejects.toThrow('413')
 })
 
-test('a user can’t put a chat message into an inbox himself; its owner reads the messages and marks them as received', async () => {
+test('only the server stores chat messages, and only the receiver reads them and marks them as received', async () => {
   const message = { sendUsid: boss.uid, receiptUsid: clerk.uid, content: '你好', receipTime: '' }
   for (const order of [undefined, '', ['print']]) {
     const contentObj = [{ ...message, order }]

@@ -1,6 +1,6 @@
 /**
- * Pages can call these functions as `this.fun.…`, without an import. All pages import what they call, so a new function
- * need not be added here.
+ * Every page has these functions as `this.fun`. No page uses `this.fun`, since all import what they call. So a new
+ * function need not be added here.
  */
 import * as columnSettings from '#app/common/page/column-settings.ts'
 import * as company from '#app/common/session/company.ts'

@@ -42,7 +42,7 @@ export function noteRow(line: Doc, columns: Column[]): string[] {
   return [...what, ...columns.map((column) => ownCell(line, column))]
 }
 
-/** If the partner counts goods in another unit, he reads their quantity, price and unit from these fields. */
+/** Steel may be counted in sheets and paid by the ton. A printed line then shows the tons, from these fields. */
 const convertedFields: Record<string, string> = { quantity: 'conQuantity', unitPrice: 'conUnitPrice', unit: 'conUnit' }
 
 function ownCell(line: Doc, column: Column): string {
@@ -77,7 +77,7 @@ const titleOf = (record: Doc | undefined, fa?: PageData) =>
 
 type Name = (record: Doc, columns: Column[]) => string
 
-/** People have a name of their own. Goods and vouchers are called by their first columns together. */
+/** People have a name of their own. Goods and vouchers get one that is put together from their first columns. */
 const hasOwnName = (columns: Column[]) =>
   columns.some(({ id }) => id === 'name') && !columns.some(({ id }) => id === 'existCount')
 

@@ -8,7 +8,7 @@ const LONG_PAUSE = 300_000
 export interface ChatRow {
   item: LogItem
   time: string
-  /** If several messages in a row have failed for the same reason, only the last one tells it. */
+  /** If messages that follow each other have failed for the same reason, only the last of them shows it. */
   whyNotSent: string
 }
 

@@ -93,7 +93,7 @@ test('a worker keeps his number when the user types one that a colleague has', a
   const editor = form('personnel/staff', { _id: 's', name: '罗', jobNum: '0012' })
   editor.loaded = { ...editor.myCol }
   vi.mocked(zuvData).mockResolvedValue([{ _id: 'other', jobNum: '12' }])
-  // older records may have the same number with and without its zeros
+  // 0012 and 12 count as the same number. In older records two workers may have it, and both keep it.
   await check(editor)
   expect([editor.unreadErrors, editor.myCol.jobNum]).toEqual([[], '0012'])
   editor.myCol.jobNum = '0013'

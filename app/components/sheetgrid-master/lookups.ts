@@ -40,7 +40,7 @@ const toItem = (entry: unknown): Item => {
   return { ...more, value: String(value), text: String(text), id }
 }
 
-/** Combo boxes that search another table learn its fields, a hint to show, and the page that adds a record. */
+/** Combo boxes that search a table get the table's fields, a hint for the user, and the page that adds a record. */
 export function prepareLookups(fa: PageData) {
   const columns = fa.tb_options!.columns.filter((column) => isComboBox(column) && column.datar)
   prepareColumns({ ...fa, tb_options: { ...fa.tb_options!, columns } })
@@ -73,7 +73,7 @@ export async function search(fa: PageData, column: Column, text: string): Promis
     .filter(({ value }) => value)
 }
 
-/** The searches under way, by name: many cells of a pasted column have the same name. */
+/** The answers to searches for names, kept for a moment: many cells of a pasted column have the same name. */
 const nameSearches = new Map<string, Promise<string>>()
 
 const keyOf = (fa: PageData, { id }: Column, text: unknown) => JSON.stringify([fa.tbname, id, text])
@@ -156,7 +156,7 @@ function filterFor({ datar, colArr }: Column, words: string[]): Filter {
     if (typeof filter[key] === 'string') filter[key] = pattern(filter[key]) ?? filter[key]
     return typeof filter[key] === 'object' && filter[key] !== null && '$regex' in filter[key]
   })
-  // the filter stays with the column: a pattern for which there is no new word keeps the old one
+  // the column keeps its filter: a pattern that gets no new word still has the word of the last search
   patternKeys.slice(0, words.length).forEach((key, k) => (filter[key] = like(words[k]!)))
   if (patternKeys.length) return filter
   const fields = colArr?.[1] ?? []

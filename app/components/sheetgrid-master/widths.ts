@@ -1,4 +1,4 @@
-/** The widths of the columns in a spreadsheet page. A width that the user has dragged holds until the page closes. */
+/** The widths of the columns in a spreadsheet page. The app does not store the widths that the user drags. */
 import type { Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { textOf } from '#app/fields/readings.ts'
