@@ -48,7 +48,7 @@ test.each([
     undefined,
   ],
   [
-    'an incomplete line follows one without goods, and so changes no stock',
+    'the incomplete line changes no stock, since it stands below a line without goods',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],

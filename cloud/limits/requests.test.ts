@@ -55,7 +55,7 @@ function limitedRequests(concurrency = 1) {
 const neverAnswer = () => new Promise(() => {})
 const answerAtOnce = async () => 'in'
 
-test('users sign in and work while users of the trial account keep the server busy, and codes are being sent', async () => {
+test('users can sign in and work even if the trial account keeps the server busy and the text message service does not answer', async () => {
   const request = limitedRequests()
   // the user signs in from the same network as the first of these strangers
   for (let network = 1; network <= 20; network++) void request(trial, 'ZSGC', neverAnswer, `10.0.0.${network}`)
@@ -76,8 +76,12 @@ test.each<[string, { took: number; concurrency?: number; workerTook?: number; un
     { concurrency: 20, took: 60_000, until: 71_000 },
     10,
   ],
-  ['follow each other at once when their requests are short', { took: 50 }, 20],
-  ['follow each other at once also when the work of a user has held them up', { took: 50, workerTook: 950 }, 20],
+  ['do not have to wait between short requests', { took: 50 }, 20],
+  [
+    'do not have to wait between short requests, even if the work of a user has delayed the first one',
+    { took: 50, workerTook: 950 },
+    20,
+  ],
 ])('strangers with many addresses %s', async (_, { concurrency = 1, took, workerTook = 0, until = 9000 }, expected) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const [request, inQueue] = [limitedRequests(concurrency), concurrency > 1 ? <T>(work: () => T) => work() : queue()]

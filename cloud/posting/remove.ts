@@ -28,7 +28,8 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   const rows = await clerk.requireRight('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
-  // the user may have deleted the voucher before, and lost the answer. Strangers' vouchers look deleted to him, too.
+  // A missing voucher is no error: the user may have deleted it before, and lost the answer. For a voucher of a company
+  // in which he does not work he gets the same answer, so that he does not learn whether the voucher exists.
   if (record?.gid !== clerk.gid) return []
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const storedLines = await lockLines(tx, voucher, record)

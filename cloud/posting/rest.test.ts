@@ -80,7 +80,7 @@ describe.each([
     expect(String(refusedSave?.reason)).toContain('第1项的未结额已改为2500：')
     expect(await openOnList(items, id)).toEqual([1, 2500])
 
-    // a user who raises the amount of his receipt reads that other receipts have settled the rest since
+    // the form of the first receipt does not know yet that the second one has settled the rest of the debt
     const firstReceipt = await pay(id, 500)
     const secondReceipt = await pay(id, 2000)
     Object.assign(firstReceipt.form.record.detail[0], { unitPrice: 2500, amount: 2500 })
@@ -90,7 +90,7 @@ describe.each([
 
   test.each([
     ['a return, in parts', -100, -30, -70],
-    ['a return of -100, of which a receipt of 30 settles nothing', -100, 30, -100],
+    ['a debt of -100 for returned goods, which a payment of 30 does not change', -100, 30, -100],
     ['cents', 0.3, 0.1, 0.2],
     ['amounts that are stored as text', '100.50', '0.5', 100],
   ])('a debt that was paid in part stays open with its rest: %s', async (_, due, amount, left) => {

@@ -15,7 +15,7 @@ class DatabaseCrash extends Refusal {
   }
 }
 
-/** Makes calls of a crashed database fail: the library would repeat them forever, and hang the process. */
+/** Throws when the library calls a crashed database. Otherwise the library would call forever, and hang the process. */
 export function failAfterCrash(module: Record<string, any>) {
   const runStatement = module._PostgresMainLoopOnce
   module._PostgresMainLoopOnce = () => {

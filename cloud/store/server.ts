@@ -88,7 +88,7 @@ const isLong = (value: string | null) => value !== null && value.length > 1000
 const MOST_PREPARED = 100
 /** Characters. Statements of the app have 3,000 at most; longer ones from hand-made requests would fill the memory. */
 const LONGEST_PREPARED = 4_000
-/** Counts statements. The first hundred that come a third time get names, so that connections keep them prepared. */
+/** How often each statement was run. From the third time on it has a name, so that connections keep it prepared. */
 const statements = new Map<string, { times: number; name?: string }>()
 let preparedCount = 0
 

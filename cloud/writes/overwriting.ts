@@ -7,7 +7,7 @@ import { lockRows, Refusal } from '#cloud/store/index.ts'
 import { contentOf } from './ordinary.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
-/** The refusal brings today's amounts: if the user says yes, the form sends them as the ones that he has seen. */
+/** The refusal contains the stored amounts. If the user saves anyway, the app says that he has seen them. */
 export async function refuseOverwriting({ db, datar: { tbname, matchObj = {}, contentObj } }: Write, writable: Filter) {
   const columns = allColumns(tbname).filter(isAmount)
   const titles = new Map(columns.map(({ id, title }) => [id, title]))

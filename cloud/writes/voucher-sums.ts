@@ -37,7 +37,10 @@ async function recordsToChange(write: Write, most: number): Promise<Doc[]> {
   return find(db, datar.tbname, filter)
 }
 
-/** A spreadsheet may be hours old: the sums are reckoned from the lines of today, and sent back to it. */
+/**
+ * Reckons a voucher's sums from its stored lines, since the sums in the user's spreadsheet may be hours old. The answer
+ * brings the new ones.
+ */
 export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const voucher = voucherOf(datar.tbname)!

@@ -1,4 +1,4 @@
-/** No page calls these two functions: they stay because stored column settings of a sheet may name them. */
+/** No page calls `guide` or `objArrToExcel`. They stay because stored column settings of a sheet may name them. */
 import { check } from './record.ts'
 import { failed, passed } from './result.ts'
 

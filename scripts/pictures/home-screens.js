@@ -1,4 +1,7 @@
-/** The app's icon on phones, and the picture while it opens: `node scripts/pictures.js` draws them, in `phone/own`. */
+/**
+ * The app's icon on phones, and the picture that a phone shows while the app opens. `node scripts/pictures.js` draws
+ * them into the folder `phone/own`.
+ */
 import { svg } from './draw.js'
 import { logo, mark, square } from './scenes.js'
 

@@ -1,2 +1,5 @@
-/** A component tells its page the place of a column or line (-1: none), what the user has done there, and its data. */
+/**
+ * Tells a page or a component what the user has done. `index` is the place of the column or line, or -1. `payload` is
+ * usually the record, and `name` the field.
+ */
 export type MainEvent = [index: number, kind: string, payload: any, name?: any]

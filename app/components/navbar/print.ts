@@ -1,4 +1,4 @@
-/** The user prints a record, list or sheet: he chooses a printer of the company, and its computer gets the order. */
+/** Prints a record, list or sheet: the user chooses a printer, and the PC with that printer gets the print order. */
 import { DAY, now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { writeReceiver } from '#model/socket.ts'
