@@ -24,7 +24,7 @@ const chunks = [
 
 const built = process.env.BUILD_FOLDER || 'dist'
 
-/** Some phones can't get a later browser than these. `scripts/oldest.test.ts` checks that these can run the build. */
+/** Some phones can't get later browsers than these. `scripts/oldest.test.ts` finds syntax that is too new for them. */
 const OLDEST = ['chrome79', 'safari14']
 
 export default defineConfig({

@@ -1,4 +1,4 @@
-/** npm runs this before other scripts: it builds the app, finds a browser and installs packages, so it imports none. */
+/** npm runs this before other scripts, to prepare what they need. Imports no package: at first none is installed. */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -18,7 +18,7 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // call this only if the mark is there: an interrupted installation may have written only half of this file
+  // called only if the mark is there: after an interrupted installation `.package-lock.json` may be incomplete
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
   if (textOf(mark) === lock && areForSystem(installed())) return
   console.log('Installing packages …')

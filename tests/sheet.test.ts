@@ -27,7 +27,7 @@ const paste = (text: string) =>
     page.querySelector('.sheet-grid')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
   }, text)
 
-test('a shareholder who is saved twice is one record, and keeps what a colleague has changed', async () => {
+test('a shareholder who is saved twice is stored once, and a later save keeps what a colleague has changed', async () => {
   const { boss, mine } = office
   const holdings = () => boss.find('T_stock', { gid })
   const partner = await boss.store('T_groupBook', { nickname: '松针纸业' })

@@ -1,4 +1,4 @@
-/** Moves balances of partners and the company if a voucher's `supplier` column has a `datar`. None has yet. */
+/** No voucher moves balances yet: for that, its column `supplier` needs a `datar` with the table of the partners. */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'

@@ -23,8 +23,8 @@ function settledById(voucher: Voucher, lines: Doc[]): Map<string, unknown[]> {
 export function settledAnew(voucher: Voucher, linesBefore: Doc[], linesAfter: Doc[]): string[] {
   const [settledBefore, settledAfter] = [settledById(voucher, linesBefore), settledById(voucher, linesAfter)]
   const ids = [...new Set([...settledBefore.keys(), ...settledAfter.keys()])]
-  // Debts whose settled amount stays the same are left out. Some of them were paid in part long ago, have no `rest` and
-  // count as settled: a new `rest` would open them again.
+  // Debts whose settled amount stays the same are left out. Some old ones count as settled although only a part was
+  // paid: a new `rest` would open them again.
   return ids.filter((id) => sum(...(settledBefore.get(id) ?? [])) !== sum(...(settledAfter.get(id) ?? [])))
 }
 

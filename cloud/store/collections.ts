@@ -11,7 +11,7 @@ export type Collection =
       keys: string[]
       /** Fields with document numbers: a new record gets the one after the greatest of its company. */
       numbers?: string[]
-      /** Fields that stay empty until a user gets the record, for example a message. `key` is the field with his id. */
+      /** Fields such as `receipTime`, empty until a message reaches its receiver. `key` is the field with his id. */
       waiting?: [field: string, key: string][]
       /** Fields with times, by which users search and sort. */
       times?: string[]
@@ -93,7 +93,7 @@ export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(fiel
 
 export interface Source extends Indexed {
   table: Sql
-  /** Whether the user may see a field. All others read as missing, wherever his request names them. */
+  /** Whether the user may see this field. A hidden field reads as missing, wherever his request names it. */
   shows?: (field: string) => boolean
   /** A table to which these records refer, with the fields and rows that the user may see. */
   tableNamed: (tbname: string) => Source & { rows?: Sql }

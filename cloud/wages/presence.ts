@@ -1,4 +1,4 @@
-/** When a worker comes or leaves within a month, punches before and after that month tell how much of it is paid. */
+/** If a worker joins or leaves the firm during a month, punches around that month help to tell which days are paid. */
 import type { Period } from '#model/attendance.ts'
 import { DAY, startOfChinaDay } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'

@@ -132,7 +132,7 @@ describe('users who may edit positions:', () => {
       true,
     ],
     ['may save his own position with unchanged rights', { jobName: '人事', [RIGHTS_CHANGES]: [] }, true],
-  ])('a user who keeps the positions %s', async (name, contentObj, may) => {
+  ])('a user who may edit positions %s', async (name, contentObj, may) => {
     const { clerk, own } = await clerkNamed(name)
     const _id = own.position_fid
     await boss.ask('T_position', ...change({ _id }, { permission: keeping }))
@@ -144,7 +144,7 @@ describe('users who may edit positions:', () => {
     await clerk.ask('T_position', ...change({ _id: top }, contentObj))
   })
 
-  test('a user who keeps the positions can’t open a wage scheme by adding it to his own position', async () => {
+  test('a user who may edit positions can’t open a wage scheme by adding it to his own position', async () => {
     const keeper = await world.person('keeper')
     const staff = await world.employ(boss, gid, keeper, { T_position: { edit: true }, T_wage: { look: false } })
     const own = (await world.stored('T_staff', staff))!.position_fid

@@ -29,7 +29,7 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
 
   let work = Promise.resolve()
   const printed = new Set<string>()
-  /** Looks for jobs once the look before has ended: two looks at the same time would both report the same job. */
+  /** Each search for jobs waits until the previous one has ended: otherwise both could report the same job. */
   const look = () => {
     work = work.then(() => printWaiting(session, self, print, printed)).catch((error) => console.error(error.message))
   }
@@ -63,7 +63,7 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
   if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
 }
 
-/** Prints the jobs without a stored result, and stores one. If the storing fails, `printed` prevents a second print. */
+/** Prints each job that has no result yet, and stores its result. If storing fails, `printed` prevents a second print. */
 async function printWaiting(
   { ask }: Session,
   { userID, terminal, platform, gid }: Self,

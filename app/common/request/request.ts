@@ -106,7 +106,7 @@ const shapedAsData = ['XiuGai', 'TianJia', 'ShanChu', 'ChaXunCount']
 
 /**
  * Sends a request. A query whose envelope has `list` returns its rows, or false when there are none; everything else
- * returns the reply's data. Throws false without a sign-in, or after a failure, of which the user has been told.
+ * returns the reply's data. A failure throws `NOTHING_TO_TELL`, since this function shows the message itself.
  */
 export async function zuvData(envelope: ZuvEvt, label = '', withoutSignIn = false): Promise<any> {
   const { datar, quiet, typed = false, again } = envelope

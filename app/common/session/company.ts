@@ -58,7 +58,7 @@ const WITHOUT_COMPANY = 'nowhere'
 export const hasNoCompany = () =>
   !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(WITHOUT_COMPANY) || '-'))
 
-/** Loads the user's companies, and opens the chosen one: at the start, and when he changes, saves or deletes one. */
+/** Loads the user's companies, and opens the one that he has chosen last, or else his main one. */
 export async function getGroupInfo() {
   const staffIn = await companiesAsStaff()
   const companies = await companiesOf(staffIn)
