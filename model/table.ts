@@ -193,7 +193,7 @@ export interface TableData extends PageSettings {
   linesNameBy?: string
   /** Users can delete stored lines, since these change no stock and pay no debt. */
   storedLinesCanBeDeleted?: boolean
-  /** The shifts for workers whose position has none. */
+  /** A worker has these shifts if his position names no others. */
   attType?: Doc[]
   /** The first column names no customer, supplier or worker. */
   withoutPartner?: boolean

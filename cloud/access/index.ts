@@ -12,7 +12,7 @@ const differences = import.meta.glob<Partial<Policy>>(['./*.ts', '!./index.ts', 
   import: 'default',
 })
 
-/** The collections whose rights have a file of their own; not all of them are described by a table. */
+/** The collections whose rights have a file in this folder. Some of them have no `data.ts`. */
 export const specialCollections = Object.keys(differences).map((file) => file.slice('./'.length, -'.ts'.length))
 
 const policies = new Map<string, Policy>()

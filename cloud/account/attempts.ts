@@ -39,8 +39,8 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
 }
 
 /**
- * Lowers each of the `shared` counts by one. If `andFailuresIn` names the user's own count, all his tries are taken
- * back: his own count becomes 0, and each shared one falls by as many tries.
+ * Lowers each of the `shared` counts by one. `andFailuresIn` names the user's own count, to take back all his tries: if
+ * that count is 3, it becomes 0, and each shared count falls by 3 instead.
  */
 export async function takeBackTry(
   db: Database,

@@ -1,4 +1,4 @@
-/** The app asks for the lines of a new pay run: all workers but those who have left and earned nothing in the month. */
+/** Makes the lines of a new pay run. It leaves out only workers who have left and earned nothing in the month. */
 import type { Call } from '#cloud/call.ts'
 import { askedMonth } from '#cloud/wages/asked-month.ts'
 import { payLines } from '#cloud/wages/lines.ts'

@@ -23,7 +23,7 @@ test('requests get their turns in the order in which they come, but no caller ha
   expect(await begunSince()).toEqual(['a3'])
   for (const name of ['a2', 'a3', 'b2']) endTurn[name]!()
   expect(await begunSince()).toEqual(['c1'])
-  // a request above the caller's limit counts as the whole limit
+  // a request of size 9 counts as 2, which is the caller's limit
   void request('d1', 9)
   void request('e1')
   expect(await begunSince()).toEqual(['d1'])

@@ -93,7 +93,7 @@ async function noteAdvances(
   return unseenAdvances.length ? [`${advancesInWords(unseenAdvances, voucher.title)}，请核对是否已抵扣`] : []
 }
 
-/** When a user changes or deletes an advance, names a later settlement, which may have deducted the advance. */
+/** A user who changes or deletes an advance is told of a later settlement, which may have deducted the advance. */
 async function noteLaterSettlement(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc): Promise<string[]> {
   if (!settlesMoney(voucher) || record.type !== TYPED_LINES) return []
   const since = { register_date: { $gt: toNumber(record.register_date) }, type: { $ne: TYPED_LINES } }

@@ -54,7 +54,7 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // a line that has moved stock gets a note at each save, until it shows the quantity by which the stock has moved
+    // A line below one without goods moves no stock. If it moved 10 earlier and now says 8, each save gives the note.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))

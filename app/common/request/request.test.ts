@@ -76,7 +76,7 @@ test('a lost request that may be repeated is sent again, and the user reads noth
   expect(toast).not.toHaveBeenCalled()
 })
 
-test('the server is asked about a sign-in once in five minutes, and after each new one', async () => {
+test('the app asks at most every five minutes whether the user is still signed in, and at once after a new sign-in', async () => {
   await ask({ M_action: 'ChaXun' })
   turnClock(now() + 299_000)
   await ask({ M_action: 'ChaXun' })

@@ -2,8 +2,8 @@ import { bookkeeping, checks, col, hiddenAndLocked, labelledSlot, locked, sheet,
 import type { TableData } from '#model/table.ts'
 
 /**
- * A pay run pays all staff but those who left and earned nothing. It pays the same people whichever department the user
- * chooses in the form.
+ * A pay run pays all staff, whichever department the user chooses in the form. It leaves out only people who have left
+ * the company and earned nothing in the month.
  */
 export default {
   tbname: 'T_salary',

@@ -19,7 +19,7 @@ export default {
   tbname: 'T_attendance',
   hiddenFromVisitors: ['telphone', 'residence'],
   linesNameBy: 'jobNum',
-  // the shifts of workers whose position has none
+  // a worker has these shifts if his position names no others
   attType: [
     {
       name: '早班',
