@@ -63,7 +63,7 @@ async function reportOnline({ ask }: Session, self: Self, printers: string[]) {
   if (!updated) await ask({ tbname: 'T_online', M_action: 'TianJia', contentObj: { ...self, ...content } })
 }
 
-/** Prints each job that has no result yet, and stores its result. If storing fails, `printed` prevents a second print. */
+/** Prints each job that has no result, and stores its result. If storing fails, `printed` prevents a second print. */
 async function printWaiting(
   { ask }: Session,
   { userID, terminal, platform, gid }: Self,
