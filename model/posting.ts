@@ -10,7 +10,7 @@ export const isSign = (value: unknown): value is Sign => value === '+' || value 
 /** A stored voucher's field that changes with each save. A form that knows an older value is out of date. */
 export const SAVE_KEY = 'save_key'
 
-/** When the voucher was last saved. The dates on the form are those of the business. */
+/** When the voucher was last saved. `up_time` can't tell this: on some forms the user types that date. */
 export const SAVED_AT = 'save_time'
 
 interface VoucherColumns {
@@ -32,7 +32,7 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
-/** Whether a voucher's line names this record: to move the goods, or to pay the debt or the pieces. */
+/** Whether a voucher's line names this record. For example, a payment has a line for each debt that it settles. */
 export const isUsed = ({ used }: Doc) => String(used) === '1'
 
 /** The sum of a record that can be settled or paid. Goods and people have none. */

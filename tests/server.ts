@@ -1,4 +1,4 @@
-/** The built server with data of its own, as tests start, stop and kill it. */
+/** Starts, stops and kills the built server for tests. Each server has its own data folder. */
 import { spawn } from 'node:child_process'
 import { randomInt } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'

@@ -43,7 +43,7 @@ export const fieldType = (type: Omit<FieldType, 'search' | 'condition'> & Partia
 
 /** The requests of a control to its form, by `$emit('ask', operation, …)`, and the data that each brings. */
 interface Operations {
-  /** Asks for candidates once a second while the user types. By `change` the form gets the text after each letter. */
+  /** Asks for candidates that match the text, at most once a second while the user types. */
   inputChange: [text: string]
   /** Asks for more candidates when the user has scrolled to the last one. */
   pullInput: [textAndPage: [text: string, page: number]]

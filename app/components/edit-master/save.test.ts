@@ -126,7 +126,7 @@ test.each([
   ['has stored nothing', '采购部', failed(410), ['TianJia'], '操作已完成！'],
   ['does not answer', '采购部', failed(0), [], MAYBE_STORED],
 ])(
-  'a tap on 保存 while the form asks about the last save stores no second record when the server %s',
+  'the user taps 保存 while the form asks whether its last save has arrived, and the server %s: no record is stored twice',
   async (_, name, answer, sends, says) => {
     const { record, form, reply } = formWithLostAnswer(name)
     vi.mocked(waitFor).mockClear()
@@ -171,7 +171,7 @@ test('a form that gets no answer about its last save soon asks again: the user d
   expect([form.phase, await saved]).toMatchObject(['typing', { _id: 'r1' }])
 })
 
-test('a user who leaves, and taps the waiting sign away, can stay and save', async () => {
+test('a user who begins to leave a form, but taps the waiting sign away, can still save', async () => {
   const { record, form, reply } = formWithLostAnswer('采够部')
   const waited = finishLastSave(form, { isLeaving: true })
   const tapSignAway = vi.mocked(waitFor).mock.lastCall![2]!
@@ -188,7 +188,7 @@ test.each([
   ['stays in the draft', '_id', [], []],
   ['is stored if the form keeps no drafts', 'addId', [], ['XiuGai']],
   [
-    'is stored if the form began with lines that he had picked on the page before, and so restores no draft',
+    'is stored if the form began with lines that he had picked on the page before: such a form restores no draft',
     'selDetailId',
     ['detail'],
     ['XiuGai'],
@@ -320,7 +320,7 @@ test.each([
 
 test.each([
   ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
-  ['an account without the name by which people call it', { nameColumn: 'nickname' }, {}, '昵称不能为空', 'nickname'],
+  ['an account without a nickname', { nameColumn: 'nickname' }, {}, '昵称不能为空', 'nickname'],
 ])('a user who saves %s is led to the missing field', async (_, own, emptied, message, field) => {
   const form = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })
   Object.assign(form.fa, own)

@@ -16,7 +16,7 @@ export default defineComponent({
       if (isCreator()) this.fa.config.rightIcon = 'gear-filled'
     },
     editEvent(event: MainEvent) {
-      // if a sheet has opened this form, the event tells it the name of the new article
+      // if a sheet has opened this form, the sheet writes the name of the new article into the chosen cell
       this.$page.tellOpener('someEvent', event)
       const [, kind] = event
       const isSaved = kind === 'listEvent'

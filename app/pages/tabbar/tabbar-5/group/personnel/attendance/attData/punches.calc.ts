@@ -15,7 +15,10 @@ export const titles: Titles = {
   machineNum: ['机器号', '设备号', '设备编号', '机号'],
 }
 
-/** Returns each punch once. `notOnStaff` lists the people who match no worker with a job number, or several workers. */
+/**
+ * Returns each punch once. `notOnStaff` lists the people whose punches are left out. Either no worker matches, or several
+ * workers have the same name, or the worker has no job number.
+ */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()
