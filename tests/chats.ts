@@ -4,7 +4,7 @@ import type { Files, Phone } from './browser.ts'
 import { placeOf } from './hands.ts'
 import type { Visitor } from './office.ts'
 
-/** Enters a user in the friend list of `who` only. Returns the record's id. */
+/** Adds a user to the friend list of `who`, but not the other way round. Returns the record's id. */
 export const befriend = (who: Visitor, { user }: Visitor): Promise<string> =>
   who.store('T_friend', { nickname_fid: user._id, nickname: user.nickname, state: 1, log: [], tpye: '个人' })
 

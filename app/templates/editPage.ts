@@ -7,10 +7,11 @@ import EditPage from './EditPage.vue'
 import type { MainEvent } from '#app/common/data/event.ts'
 
 export interface EditSettings {
-  /** The title ends with this word: if not set, with "新增" for a new record, and with "详情" for a stored one. */
+  /** The title of a new record ends with this word. The default is "新增". */
   addSuffix?: string
+  /** The title of a stored record ends with this word. The default is "详情". */
   savedSuffix?: string
-  /** The title ends with this word if the form opens in one of the remaining ways: see `edit-master/modes.ts`. */
+  /** The title ends with this word if the form's address has none of the options `id`, `_id` and `shareId`. */
   otherSuffix?: string
   /** Columns that the user cannot change any more: if not set, "supplier" and "type". */
   lockedOnceStored?: string[]

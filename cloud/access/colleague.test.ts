@@ -100,7 +100,7 @@ test('no list, sum, group or join tells a worker what he may not see', async () 
   expect([...leaks]).toEqual([])
 })
 
-test('a worker who writes guesses into his own record, and joins others to it, does not learn which guesses are right', async () => {
+test('a worker who writes guesses into his own record, and asks for records with the same values, finds none', async () => {
   const guessed = { _id: 'guesses', gid: firm, uid: worker.uid, remark: secrets.map(({ value }) => value) }
   await insert(world.db, 'T_holiday', [guessed])
   const leaks: string[] = []
@@ -146,7 +146,7 @@ test('no link, form or function tells a worker what he may not see', async () =>
   expect(secrets.filter(({ value }) => text.includes(String(value)))).toEqual([])
 })
 
-test('a worker sees the closed fields of the tables that his position names; in other tables he sees only those that this work needs', async () => {
+test('a worker with rights to a table sees its closed fields, and in other tables only the closed fields that he needs for his work', async () => {
   const tables = new Set(secrets.map(({ tbname }) => tbname))
   const opened: Record<string, string[]> = {}
   for (const right of new Set(places.filter(({ data }) => isInMatrix(data)).map(({ data }) => data.tbname.trim()))) {
@@ -278,7 +278,7 @@ describe('closed fields', () => {
     expect(await read(worker, 'T_staff', 'name')).toContain(colleague)
   })
 
-  test('a clerk reads the closed fields of the tables that his position names', async () => {
+  test('a clerk with rights to a table reads its closed fields', async () => {
     const clerk = await world.person('clerk')
     await world.employ(boss, firm, clerk, { T_staff: {} })
     expect(await read(clerk, 'T_staff', 'payAccount')).toEqual(expect.arrayContaining([own, colleague]))
@@ -288,7 +288,7 @@ describe('closed fields', () => {
   test.each([
     ['a supplier', 'T_outMoney', 'T_groupBook', 'payments'],
     ['a worker', 'T_salary', 'T_staff', 'wages'],
-  ])('a cashier reads to which account he pays %s, since his position names %s', async (_, named, tbname, paid) => {
+  ])('a cashier reads the account of %s if he has rights to %s', async (_, named, tbname, paid) => {
     const [_id] = (await insert(world.db, tbname, [{ gid: firm, uid: boss.uid, ...papers, sourceId: 1 }])).ids
     const cashier = await world.person(`cashier of ${paid}`)
     await world.employ(boss, firm, cashier, { [named]: { add: true } })

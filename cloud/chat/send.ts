@@ -1,4 +1,7 @@
-/** Stores a message for its receiver and in its sender's log: both or neither, and once however often it is sent. */
+/**
+ * Stores a message both for its receiver and in its sender's log. A message that a phone sends again after a lost
+ * answer is stored only once.
+ */
 import { isBlocked, isMessage, LONGEST_TEXT, TEXT, VOICE, type LogItem, type Outgoing, type Sent } from '#model/chat.ts'
 import { ALL_COMPANIES, RECORD_KEY } from '#model/request.ts'
 import { FRIENDS } from '#cloud/account/phone-numbers.ts'

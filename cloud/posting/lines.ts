@@ -1,4 +1,4 @@
-/** Compares the lines on a voucher's form with the stored ones, and makes the records that a save writes of them. */
+/** Compares the lines on a voucher's form with the stored lines, and finds what a save must store and delete. */
 import { isNumeric, toNumber } from '#model/amount.ts'
 import { areGoods, hasQuantities, isRecord, postedLines, SAVE_KEY } from '#model/posting.ts'
 import { RECORD_KEY, type Doc, type Filter } from '#model/request.ts'
@@ -106,7 +106,8 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
       productId,
       sid,
     }
-    // a line below one without goods keeps its `oldQuantity`, unless it names other goods now
+    // Lines below a line without goods don't change the stock. If they did so in an earlier save, that change stays,
+    // unless the user has replaced their goods.
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < postedCount ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

@@ -3,7 +3,7 @@ import type { Database } from './types.ts'
 const DEADLOCK = '40P01'
 const MOST_TRIES = 5
 
-/** Runs `work` again if the database has undone it to end a deadlock. What `work` changes elsewhere stays changed. */
+/** Runs `work` again if the database has undone it to end a deadlock. Variables that `work` changes are not reset. */
 export async function transactionWithRetry<T>(db: Database, work: (tx: Database) => Promise<T>): Promise<T> {
   for (let times = 1; ; times++)
     try {

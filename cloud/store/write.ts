@@ -78,7 +78,10 @@ function appended([field, value]: [string, unknown]): Sql {
     jsonb_build_object(${field}::text, case when coalesce(${old}, 'null') in ('null', '""') then '[]' else ${old} end || ${json(each)})`
 }
 
-/** Writes the fields of each `doc` into the record with its `_id`. Without a lock it may undo a colleague's change. */
+/**
+ * Writes the fields of each `doc` into the record with its `_id`. If the caller has read these fields without a lock, a
+ * colleague's change in between is lost.
+ */
 export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<void> {
   if (!docs.length) return
   const fields = Object.fromEntries(docs.map(({ _id, ...one }) => [_id, asContent(one)]))
@@ -92,7 +95,7 @@ export async function merge(tx: Database, tbname: string, docs: Doc[]): Promise<
 export async function remove(db: Database, tbname: string, filter: Filter, view?: View): Promise<number> {
   if (isEmptyFilter(filter)) throw new Refusal('删除条件为空', 400)
   const deletableRows = sql`${writableRows(db, tbname, filter, view)} and ${limitedFor(view, sql`true`)}`
-  // a deletion does not count for what the user may write in a day
+  // deletions don't count towards the limit on what a user writes in a day
   return runAndCount(
     { ...db, countBytes: undefined },
     sql`delete from ${sourceOf(db, tbname).table} where ${deletableRows}`,

@@ -1,4 +1,4 @@
-/** Reads the records for pay runs, attendance sheets and the home tab. The user needs no right to see them. */
+/** Reads staff, punches and piece work for pay runs, attendance sheets and the home tab. Callers decide what the user sees. */
 import type { Period } from '#model/attendance.ts'
 import { sum } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'

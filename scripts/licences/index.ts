@@ -1,9 +1,9 @@
-/** Writes the licences of all packages in the built app into one page, which the app's legal texts link. */
+/** Writes the licences of all packages in the built app into one page. The user agreement has a link to this page. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 import { LICENCES } from '../../model/licences.ts'
 
-/** No module imports this package, but the build draws the app's icons from it. */
+/** The build also reads drawings from this package without importing them, which `noteLicences` does not notice. */
 const DRAWN_FROM = ['@tabler/icons']
 
 const PACKAGE = /^.*\/node_modules\/((?:@[^/]+\/)?[^/]+)\//
@@ -38,7 +38,7 @@ function licenceOf(name: string, packages = 'node_modules'): string {
     .filter((one) => one.isFile() && one.parentPath.split('/').length <= folder.split('/').length + 1)
     .map((one) => `${one.parentPath}/${one.name}`)
     .filter((file) => /^\/(licen[cs]e|copying|notice)/i.test(file.slice(folder.length)))
-  // some packages only name a licence that demands its full text
+  // the LGPL must be shown in full, but some packages contain only its name
   const full = `scripts/licences/${license}.txt`
   if (existsSync(full)) files.push(full)
   const by = typeof author === 'object' ? author.name : author

@@ -1,4 +1,4 @@
-/** A sex or level is stored as the place of its picture and colour in the two lists. An unknown value gets the last. */
+/** Returns the picture and colour for a sex or level: the first for the value 0, the last for an unknown value. */
 export function markOf([pictures, colours]: string[][], value: unknown) {
   const isPlace = value !== '' && value !== null && pictures![Number(value)] !== undefined
   const place = isPlace ? Number(value) : pictures!.length - 1
