@@ -69,7 +69,7 @@ test('a user pastes customers from another program, is told which cells do not f
     String(a.nickname) < String(b.nickname) ? -1 : 1
   expect(seen.sort(byName)).toEqual([...customers].sort(byName))
 
-  // The user pastes the customers again, and below them two new ones, of which he pastes the second twice.
+  // The user pastes stored customers again, and three new rows below them. Two of the new rows are the same.
   // The app saves all these rows with only a few requests.
   const asked: string[] = []
   mine.page.on('request', (request) => void (/TianJia/.test(request.postData() ?? '') && asked.push(request.url())))

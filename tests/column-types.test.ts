@@ -1,4 +1,4 @@
-/** On a slow phone a user fills a field of every type by touch, and taps twice on all that opens or closes. */
+/** On a slow phone a user fills a field of every type by touch. He double-taps buttons that open or close something. */
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'

@@ -20,7 +20,7 @@ const valueOf = async (phone: Phone, title: string) =>
 const storedCharts = ({ page }: Phone): Promise<Doc> =>
   page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
 
-test('the home tab shows the figures of each month, which begins at midnight in China', async () => {
+test('the home tab shows the figures of each month, and months begin at midnight China time', async () => {
   const { boss, mine } = office
   const { year, month } = chinaParts(now())
   const turnOfMonth = chinaTime(year, month - 2)

@@ -34,7 +34,7 @@ export function supportKeyboard() {
 
 const pressedIn = new Map<string, Element | null>()
 
-/** A key that opens or closes a popup must not, while it is still down, act on what the user sees next. */
+/** If a key press opens or closes a popup, the same press must not act on what the user sees next. */
 function keepKeyInPopup(event: KeyboardEvent) {
   const here = (event.target as Element).closest('.van-popup, .page')
   if (event.type === 'keydown' && !event.repeat) return void pressedIn.set(event.code, here)

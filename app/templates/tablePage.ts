@@ -9,7 +9,7 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** If true, the page refuses an address with another user's id. If false, it shows the rows of the signed-in user. */
+  /** If true, an address with another user's id is refused. If false, it shows the signed-in user's own rows. */
   ownIdOnly?: boolean
   /** Called after each entry. It works out, for example, the ratios of all shareholders from their amounts. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown

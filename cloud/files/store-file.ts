@@ -7,7 +7,7 @@ import { chinaParts, now } from '#model/clock.ts'
 import { extensionOf, FILE_LIMIT, isTooLarge } from '#model/files.ts'
 import { Refusal } from '#cloud/store/index.ts'
 
-/** Each file gets a folder with a random name: two files may be called alike, and strangers can't guess an address. */
+/** Each file gets a folder with a random name. So files can have the same name, and strangers can't guess addresses. */
 export async function storeFile(bytes: Readable, folder: string, givenName: string) {
   const ownFolder = `${monthFolder()}/${randomBytes(16).toString('base64url')}`
   const name = nameFor(givenName)

@@ -38,8 +38,7 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
         : writeAs({ db: withTimeLimit(countBytes ? withByteCount(tx, countBytes) : tx), me, datar, address, settings }),
     )
   const isDeletion = datar.M_action === 'ShanChu' && me.uid
-  // After many failed deletions a user has to wait. Those that have written little don't count, unless he has already
-  // written too much today.
+  // A user who has written too much today can still delete. But many failed deletions, even small ones, make him wait.
   const leastBytes = isDeletion && (await hasWrittenTooMuch(call)) ? 0 : MANY_BYTES
   const data = await (isDeletion && (!leastBytes || voucherOf(datar.tbname))
     ? countingFailures(db, me.uid, leastBytes, write)

@@ -62,12 +62,13 @@ export function guardsFor(tbname: string): Writers | undefined {
     : undefined
 }
 
-/** Refuses a write that would touch certain records, also if a colleague has posted them only during the write. */
+/** Refuses a write that would touch certain records, such as posted lines. */
 const refuseTouching =
   (fixed: (write: Write) => Filter | undefined, refusal: string): Writer =>
   async (write, writeAsUsual) => {
     const except = fixed(write)
     const reply = await writeAsUsual({ ...write, except })
+    // this check comes after the write, since a colleague can post a line while the write runs
     if (except && (await findOne(write.db, write.datar.tbname, { $and: [await targetsOf(write), except] })))
       throw new Refusal(refusal, 409)
     return reply
@@ -98,7 +99,7 @@ const outdateForms: Writer = (write, writeAsUsual) => {
   return writeAsUsual({ ...write, datar: { ...write.datar, contentObj } })
 }
 
-/** Notes when a stock was typed: a user who later corrects an older delivery reads that the stock was counted since. */
+/** Stores the time when a stock was typed. A user who then corrects an older delivery is asked to check the stock. */
 const stampCountTime: Writer = (write, writeAsUsual) => {
   const { [COUNTED_AT]: _, ...content } = contentOf(write.datar.contentObj)
   const contentObj = 'existCount' in content ? { ...content, [COUNTED_AT]: now() } : content

@@ -18,7 +18,7 @@ beforeAll(async () => {
   gid = await world.foundCompany(boss, '纸鸢盒业')
 })
 
-test('a person with a new number keeps his punches, and gets none of a colleague’s', async () => {
+test('a person whose staff number changes keeps his clock punches, and gets none of a colleague’s', async () => {
   const [me, other] = [await hire('罗', '0112'), await hire('孟', '0113')]
   const punch = (jobNum: unknown, more: Doc = {}) => ({ gid, jobNum, attTime: 1, ...more })
   await insert(world.db, 'T_attData', [
@@ -45,7 +45,7 @@ test.each<[string, string, (_id: string) => Doc]>([
   ['leave', 'T_holiday', (supplier_fid) => ({ supplier_fid })],
   ['an attendance line', 'T_attendanceDetail', (productId) => ({ productId })],
   ['a pay line', 'T_salaryDetail', (productId) => ({ productId })],
-  ['a punch of a machine', 'T_attData', () => ({ jobNum: 777 })],
+  ['a punch from an attendance machine', 'T_attData', () => ({ jobNum: 777 })],
   ['a punch entered by hand', 'T_attData', (jobNum_fid) => ({ jobNum: '1', jobNum_fid })],
 ])('a person can’t be deleted while a record names him: %s', async (_, tbname, naming) => {
   const _id = await hire('沈', '0777')

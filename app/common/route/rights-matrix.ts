@@ -1,4 +1,4 @@
-/** The rows on which a manager ticks the rights of a position: one for each kind of record, or menu. */
+/** The rows on which a manager ticks the rights of a position: one for each kind of record, and one for each menu. */
 import type { RightsEntry } from '#model/rights.ts'
 import { NO_RIGHTS } from '#model/rights.ts'
 import type { RouteEntry } from './build.ts'

@@ -18,7 +18,7 @@ export function enterShare(_id: string, life?: Life) {
   })
 }
 
-/** Adds the link to the address of the visitor's next page. An app that the phone restarts there needs the link. */
+/** Adds the link to the address of the visitor's next page. A restarted app reads the link from this address. */
 export const withShare = (url: string) =>
   da.share ? `${url}${url.includes('?') ? '&' : '?'}shareId=${encodeURIComponent(link)}` : url
 

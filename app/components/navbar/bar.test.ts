@@ -8,11 +8,11 @@ test.each([
   [100, '#222222'],
   [200, '#FFFFFF'],
   [201, '#FFFFFF'],
-])('scrolling colours the bar: after %i pixels its title can be read in %s', (scrollTop, colour) => {
+])('the title of the bar changes its colour while the user scrolls: after %i pixels it is %s', (scrollTop, colour) => {
   expect(titleColour(scrollTop, 200)).toBe(colour)
 })
 
-test('the home button leads to the tab whose folder holds the page that was opened first, or else to the entry page', () => {
+test('on a page opened by its address the home button leads to the page’s tab; if the page has none, to the entry page', () => {
   const isTab = (route: string) => route.startsWith('pages/tabbar/')
   expect(tabOf('pages/tabbar/tabbar-5/group/List', isTab)).toBe('/pages/tabbar/tabbar-5/tabbar-5')
   expect(tabOf('pages/color/List', isTab)).toBe('/pages/tabbar/tabbar-1/tabbar-1')

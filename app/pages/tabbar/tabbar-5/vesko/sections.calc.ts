@@ -7,7 +7,7 @@ export interface Section {
 const FIRST_MOVABLE = 1
 const isMovable = (sections: Section[], place: number) => place >= FIRST_MOVABLE && place < sections.length
 
-/** Exchanges a section with the one beside it. Returns its place, or what to tell the user if it can't move further. */
+/** Moves a section one place up or down. Returns its new place, or a message for the user if it can't move that way. */
 export function move(sections: Section[], place: number, way: -1 | 1): number | string {
   if (!isMovable(sections, place)) return place
   const other = place + way
