@@ -16,8 +16,8 @@ export const titles: Titles = {
 }
 
 /**
- * Returns each punch once. `notOnStaff` lists the people whose punches are left out. Either no worker matches, or several
- * workers have the same name, or the worker has no job number.
+ * Returns each punch once. `notOnStaff` lists the people whose punches are left out. Either no worker matches, or
+ * several workers have the same name, or the worker has no job number.
  */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
