@@ -1,4 +1,4 @@
-/** Reads staff, punches and piece work for pay runs, attendance sheets and the home tab. Callers decide what the user sees. */
+/** Reads staff, punches and piece work for pay runs, attendance sheets and the home tab. No rights are checked here. */
 import type { Period } from '#model/attendance.ts'
 import { sum } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
