@@ -15,7 +15,7 @@ export interface LineMaking {
   isReady?: (record: Doc) => boolean
   /** Fields of the record that follow from the month, unless the user types something else. */
   fields: (record: Doc) => Doc
-  /** Makes one line for each person from the server's records. If it returns no `lines`, the form keeps the old ones. */
+  /** Makes a line for each person from the server's records. If it returns no `lines`, the form keeps the old ones. */
   lines: (record: Doc) => Promise<FreshLines>
   /** Computes fields of a line from the rest of that line, for example the amount to pay. */
   derived?: (line: Doc) => Doc
