@@ -54,7 +54,7 @@ export class Titles {
     })
     edge.addEventListener('pointermove', ({ pointerId, clientX }) => {
       if (!edge.hasPointerCapture(pointerId)) return
-      this.widths.set(one, offset + clientX)
+      this.widths.drag(one, offset + clientX)
       this.on.changed()
     })
     // a touch on the edge must not select the column

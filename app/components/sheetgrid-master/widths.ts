@@ -17,6 +17,8 @@ export interface ShownColumn {
   x: number
   column: Column
   width: number
+  /** The user has dragged the column to this width: it stays, whatever he types or pastes. */
+  isDragged?: boolean
 }
 
 let letterWidth = 15
@@ -36,6 +38,7 @@ const mostForFirst = () => Math.max(innerWidth * SHARE_OF_FIRST, USUAL_WIDTH)
 export class Widths {
   shown: ShownColumn[] = []
   readonly numbers: number
+  private screenWidth = innerWidth
 
   constructor(
     host: HTMLElement,
@@ -66,26 +69,33 @@ export class Widths {
     return { left, width }
   }
 
-  set(one: ShownColumn, width: number) {
+  drag(one: ShownColumn, width: number) {
+    this.set(one, width)
+    one.isDragged = true
+  }
+
+  private set(one: ShownColumn, width: number) {
     one.width = Math.max(Math.round(width), NARROWEST)
   }
 
   fitOne(one: ShownColumn, rows: Cells[]) {
     this.set(one, this.needed(one, rows, innerWidth))
+    one.isDragged = false
   }
 
   /** Makes columns as wide as their longest value, up to a limit; `numbersOnly` leaves out texts. */
   fit(rows: Cells[], numbersOnly = false) {
     for (const one of this.shown) {
-      if (numbersOnly && !fieldOf(one.column.type).numeric) continue
+      if (one.isDragged || (numbersOnly && !fieldOf(one.column.type).numeric)) continue
       this.set(one, Math.max(one.width, this.needed(one, rows, WIDEST)))
     }
   }
 
-  /** After the phone was turned upright, the first column leaves room for the others. */
+  /** When the user turns the phone upright, the first column leaves room for the others. */
   keepRoom() {
     const [first] = this.shown
-    if (first && first.width > innerWidth / 2) this.set(first, mostForFirst())
+    if (first && innerWidth < this.screenWidth && first.width > innerWidth / 2) this.set(first, mostForFirst())
+    this.screenWidth = innerWidth
   }
 
   private needed(one: ShownColumn, rows: Cells[], most: number) {
