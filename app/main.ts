@@ -59,7 +59,7 @@ async function start() {
   await firstPage
   app.mount('#app')
   hideSplash()
-  // loads the code of all lists and forms before the user opens his first one
+  // loads the code that all lists and forms share, so that the first one opens quickly
   later(3000, () => ['List', 'Edit'].forEach((name) => void loadPage(`${DEPARTMENTS}/${name}`)?.catch(() => {})))
 }
 

@@ -5,7 +5,7 @@ import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
 
-test('a purchase begins with the last price paid for the goods, however they are picked', async () => {
+test('a new line of a purchase has the last price paid for the goods, or else a price from their record', async () => {
   const { errors, open, tap, card, field, shown, command } = office.mine
   const { store, first, find } = office.boss
   const supplier = '松针纸业'
@@ -13,7 +13,7 @@ test('a purchase begins with the last price paid for the goods, however they are
   const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
   const bought = await store('T_Product', { name: '牛皮纸', ...goods })
   await store('T_Product', { name: '白卡纸', ...goods })
-  // the form for goods fills in a purchase price of 1, which was never paid: the purchase begins with the selling price
+  // a purchase price of 1 is only what the form for goods suggests: the app takes the selling price instead
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
   // the last price was paid for a ton of paper: a user who now buys single sheets gets the price before it
   for (const [register_date, unit, unitPrice] of [

@@ -1,4 +1,4 @@
-/** Short messages that go by themselves, questions, and the sign "加载中..." under which the user waits. */
+/** Messages that vanish after some seconds, questions, and the sign "加载中..." under which the user waits. */
 import { closeToast, showDialog, showLoadingToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
@@ -7,7 +7,7 @@ const TIME_PER_LINE = 1000
 const LETTERS_PER_ROW = 16
 const MOST_TOGETHER = 4
 
-/** A user who taps a button has read the messages on the screen: they are not repeated with the next one. */
+/** A user who taps a button has read the messages on the screen: the next message is shown without them. */
 if (typeof document !== 'undefined')
   document.addEventListener('click', ({ target }) => (target as Element).closest('button') && forgetMessages(), true)
 
@@ -63,7 +63,7 @@ export interface Question {
   cancelText?: string
   showCancel?: boolean
   isList?: boolean
-  /** Set if the user would delete something for good: the button is then red. A text is shown below the question. */
+  /** What the user would delete for good, in words, or `true`. The dialog shows the words, and a red button. */
   loses?: string | true
 }
 

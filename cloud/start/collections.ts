@@ -8,7 +8,7 @@ import { ACCOUNTS } from '#cloud/account/session.ts'
 import { searchedFields, vouchers } from '#cloud/posting/vouchers.ts'
 import type { Collection } from '#cloud/store/collections.ts'
 
-/** For these tables the fields with an index are listed here. For all others `searchedFields` finds them. */
+/** Fields that get an index. For tables that are missing here, `searchedFields` lists such fields. */
 const keys: Record<string, string[]> = {
   [ACCOUNTS]: ['username', 'telphone', 'my_invite_code'],
   T_staff: ['name_fid'],

@@ -6,14 +6,14 @@ import { valueWithinTimeLimit } from './time-limit.ts'
 import { joined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
-/** Whether a request asks for groups of records. If it does, a count is the number of groups. */
+/** Whether a request asks for groups of records. */
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
 /** Selects one row for each group. Without `sortText` the group with the newest record comes first. */
 export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
-  // the database can't build an object of more than fifty fields
+  // this limit is just below that of `jsonb_build_object`, which takes fifty fields
   if (fields.length > 49) throw new Refusal('汇总过多', 400)
   const output = fields.map(([name, value]) => sql`${name}::text, ${value(source.shows)}`)
   return sql`

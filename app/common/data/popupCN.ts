@@ -1,4 +1,4 @@
-/** Labels and choices for the popup in which a user tries out column settings. Sheets can store what he has chosen. */
+/** Labels and choices for the popup with the settings of a column. */
 import { dataSource, valueTypes } from '#app/words/value-types.ts'
 
 const choice = (...items: [name: string, value: unknown][]) => items.map(([name, value]) => ({ name, value }))

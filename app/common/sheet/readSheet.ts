@@ -8,7 +8,7 @@ const EPOCH_DAY = 25_569
 /** The date of a spreadsheet as a time in China. */
 export const timeOfDays = (days: number) => Math.round(chinaTime(1970, 1) + (days - EPOCH_DAY) * DAY)
 
-/** For each field the headings that its column may have in a file; if a file has several of them, the first counts. */
+/** For each field the headings that its column may have in a file, the preferred one first. */
 export type Titles = Record<string, string[]>
 
 interface Table {

@@ -21,7 +21,7 @@ interface Mode {
   /** The right without which the form is locked. The user needs none for lines and for his own requests. */
   needs?: 'add' | 'edit'
   /**
-   * The form to which the record goes. "picker": the form for which the user was to pick a record.
+   * The form to which the record goes. "picker": the form for which the user is picking a record, such as a customer.
    * "form": the form of the record to which this line belongs.
    */
   passesTo?: 'picker' | 'form'
@@ -30,7 +30,7 @@ interface Mode {
 
 const modes: Record<string, Mode> = {
   id: { load: newRecord, needs: 'add' }, // from a menu, a list or a field
-  addId: { load: newRecord, needs: 'add', passesTo: 'picker' }, // the user was to pick a record, and adds one
+  addId: { load: newRecord, needs: 'add', passesTo: 'picker' }, // from a list where the user picks a record
   _id: { load: storedRecord, needs: 'edit' },
   EditId: { load: ownRecord }, // the user's own résumé
   shareId: { load: sharedRecord },
@@ -116,7 +116,7 @@ function newRecord(editor: Editor): Doc | Promise<Doc | string> {
 async function recordOfStaff(editor: Editor, id: string, record: Doc): Promise<Doc | string> {
   const { opid, tbname } = editor.fa
   if (!da.staffData) await ownStaff(true)
-  // a user who may edit such records also enters them for colleagues, from the menu or the list of all
+  // a user who may edit such requests can enter them for colleagues, too, but not from the list of his own requests
   const isClerk = opid === 'id' && ownRights(tbname).edit
   if (isClerk) setColumns(editor, [id], { readOnly: false })
   else if (!da.staffData) return explainMissingStaff(editor)
@@ -160,7 +160,7 @@ function prefilledRecord(editor: Editor): Doc {
 const fillDependentFields = (editor: Editor) =>
   editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
-/** The name and the friend that the page before has left in `da`, if this page's address says that they are for it. */
+/** Returns the name and the friend in `da` if this page's address has them, too. Else they are for another form. */
 function filledOnPageBefore({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options

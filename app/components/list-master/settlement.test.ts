@@ -17,7 +17,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({
 }))
 /** The open items on the server. */
 let books: Doc[] = []
-/** The receipts of the customers, the newest first. */
+/** The records of money that customers have paid, the newest first. */
 let paid: Doc[] = []
 const answer = vi.hoisted(() => ({ to: (_datar: ZuvEvt['datar']): Doc[] => [] }))
 vi.mock('#app/common/request/request.ts', async (original) => ({

@@ -1,4 +1,4 @@
-/** Turns times into positions of the wheels and back, in China time. */
+/** Converts a time into what the wheels of the date picker show, and back. The wheels show China time. */
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 

@@ -20,7 +20,7 @@ const columns = withoutDefaults([
   ...bookkeeping({ up_time: shown, register_ip: noPrint }),
 ])
 
-/** Lines of deliveries to customers, for the pages of this folder, which no other page opens yet. */
+/** Lines of deliveries to customers, for the pages of this folder. No other page has a link to these pages yet. */
 export default {
   // `goodsOut` puts the real name `T_outDetail` in its place
   tbname: '22222',

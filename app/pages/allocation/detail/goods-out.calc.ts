@@ -1,4 +1,4 @@
-/** Lines of deliveries to customers, for the pages of this folder, which no other page opens yet. */
+/** Lines of deliveries to customers, for the pages of this folder. No other page has a link to these pages yet. */
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { takesFromStock } from '#app/words/goods-lines.ts'

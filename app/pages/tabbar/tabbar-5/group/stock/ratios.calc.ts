@@ -10,7 +10,7 @@ export interface ColumnPlaces {
 
 const NAME = 0
 
-/** Shareholders in the sheet count with the amounts that the user sees, and all others with the stored ones. */
+/** Adds up the amounts that the sheet shows, and the stored ones of shareholders who are not in it. */
 export function totals(holdings: Doc[], sheet: unknown[][], editedRow: unknown[], at: ColumnPlaces): [number, number] {
   const idsInSheet = new Set(sheet.map((row) => row[at._id]))
   const otherHoldings = holdings.filter(({ _id }) => !idsInSheet.has(_id))

@@ -9,7 +9,7 @@ const holdings = [
   { _id: 'b', fund_number: '300', dividend_number: 50 },
 ]
 
-test('shareholders in the sheet count with the amounts that the user sees, and all others with the stored ones', () => {
+test('totals add up the amounts that the sheet shows, and the stored ones of shareholders who are not in it', () => {
   const edited = ['甲', '200', '', 'a']
   expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
   // with two edited rows, the share of each is reckoned from the same total
