@@ -65,6 +65,12 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
     [120, 5, 0, 2, 1, ''],
   ],
   [
+    'hours typed with full stops',
+    [{ ...plainDay, start: '8.00', end: '17。00' }],
+    '2 7:55, 2 17:05',
+    [0, 0, 0, 1, 1, 1],
+  ],
+  [
     'a night shift that says only when it begins and ends',
     [plainNight],
     '2 20:30, 3 7:59, 3 22:15, 4 3:59',

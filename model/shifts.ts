@@ -49,9 +49,11 @@ export function windowsOf(shift: Doc): Windows {
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** Users also type 8 for 8:00. If the text is no time, no punch counts for the shift. */
+/** Users also type 8 for 8:00, and 8.30 for 8:30. If the text is no time, no punch counts for the shift. */
 function secondsOf(value: unknown): number {
-  const text = String(value ?? '').trim()
+  const text = String(value ?? '')
+    .trim()
+    .replace(/[.。](?=\d\d$)/, ':')
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
   return hour === undefined ? Number(text) : hour * 3600 + minute! * 60
 }
