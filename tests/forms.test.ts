@@ -490,7 +490,7 @@ test('a record belongs to the company whose page it was entered on, whichever co
     await expect.poll(title).toBe(name)
   }
   await isActive('青木工坊')
-  // looking at a company does not switch to it
+  // the company whose form the user opens does not become the active one
   await open(`${GROUP}/Edit?_id=${gid}&back=1`)
   await expect.poll(() => field('groupname').locator('textarea').inputValue()).toBe('体验集团')
   await isActive('青木工坊')
@@ -505,7 +505,7 @@ test('a record belongs to the company whose page it was entered on, whichever co
   await card('木工部').tap()
   const name = () => field('structureName').locator('textarea').inputValue()
   await expect.poll(name).toBe('木工部')
-  // after a restart this department's company is still the active one
+  // The app is still in this company after a restart. It went there when the user opened the company's departments.
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')

@@ -93,7 +93,7 @@ test('a user enters a delivery of everyday goods by eleven taps, and types only 
   expect(errors).toEqual([])
 })
 
-test('the arrow of a field offers all suggestions, and a second typed word searches the next field of the records', async () => {
+test('the arrow of a field offers all suggestions, and a user finds goods by typing their name, a space and their brand', async () => {
   const { errors, open, field, tap, titles, shown } = office.mine
   const { store } = office.boss
   const offered = (id: string) => field(id).locator('.combox-list button').allTextContents()

@@ -56,7 +56,7 @@ test.each<[string, string, () => Promise<Doc> | Doc, string[]]>([
     [],
   ],
   [
-    'a receipt of more than is owed, and a discount above that',
+    'a receipt that is larger than the debt, with an even larger discount',
     'T_inMoney',
     async () => ({
       discount: 3001,

@@ -179,7 +179,7 @@ describe('any other record', () => {
     expect(lines[1].slice(0, 4)).toEqual(['茶铺', '', '茶铺礼盒', '商品/SP1'])
   })
 
-  test('without lines, a record is its own line: a loan says how much, when and why', async () => {
+  test('a record without lines, such as a loan, is printed as one row with its amount, date and reason', async () => {
     const loan = {
       supplier: '张三',
       type: '预支工资',

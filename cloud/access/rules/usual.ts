@@ -74,7 +74,10 @@ export function decidingTables(tbname: string): string[] {
   return named.length ? [...new Set(named)] : [tbname]
 }
 
-/** Receipts and payments share a line table: a user with a right on receipts alone has it on the lines of receipts. */
+/**
+ * Receipts and payments store their lines in the same table. A user who may look at receipts, but not at payments, sees
+ * the lines of receipts.
+ */
 const sharedLines = (tbnames: string[], right: keyof Rights): Rule[] =>
   tbnames.map((tbname) => async (me, ask) => {
     const companies = await companiesWhere(
