@@ -1,4 +1,4 @@
-/** Help texts for the pages of a table. Every signed-in user can edit them, so a phone sends only what has changed. */
+/** Help texts for the pages of a table. Two users can edit them at the same time: phones send only changed lines. */
 
 export interface HelpLine {
   text: string

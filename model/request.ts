@@ -61,7 +61,7 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** A save of what the user has typed. If it gets no answer, he is told that it may be stored. */
+  /** The request saves what the user has typed. If no answer comes, he reads that the server has perhaps stored it. */
   typed?: boolean
   /** The user has not asked for the request, and is not told when it fails. */
   quiet?: boolean
@@ -94,8 +94,8 @@ export const RECORD_KEY = 'form_key'
 export const NOT_STORED = '尚未保存，内容已保留，请稍后再试'
 
 /**
- * Sent with a record: the keys of the saves of this form whose answers came late. With them the server lets a user
- * correct a record that he has just added, even if he has only the right to add records.
+ * Sent with a record: the keys of earlier saves whose answers reached the form late. By these keys the server sees that
+ * the user corrects his own save. The right to add records is enough for that.
  */
 export const CORRECTS_KEY = 'form_corrects'
 

@@ -3,8 +3,8 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, sep } from 'node:path'
 
 /**
- * These files tell how the value of a field reads as text. They are a room of their own: `app/common` imports them, and
- * the controls beside them import `app/common`.
+ * These files turn stored values into the texts that users read. They are a room of their own: `app/common` imports
+ * them, and the controls beside them import `app/common`.
  */
 const READINGS = /^app\/fields\/(.+\/)?(reading|readings|words|onOff|choices)\.ts$/
 const TESTS = /\.test\.ts$|\/testing\.ts$/

@@ -53,8 +53,8 @@ export const allowPinches = () =>
   )
 
 /**
- * When a popup closes, the focus goes back to the element that had it before. After a touch a text field does not get
- * it back, since the phone's keyboard would open.
+ * When a popup closes, the focus goes back to the element that had it before. If the user has touched the screen, text
+ * fields are left out, since the phone would open its keyboard.
  */
 export function keepFocusInPopups(isUsingKeyboard: () => boolean) {
   addEventListener('focusin', ({ target, relatedTarget }) => {

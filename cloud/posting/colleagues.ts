@@ -1,6 +1,6 @@
 /**
- * When a user saves or deletes a voucher, the server names other vouchers with the same partner that he should check,
- * such as a duplicate. It leaves out vouchers that he may not see.
+ * When a user saves or deletes a voucher, the server tells him which vouchers of the same partner he should check, such
+ * as a duplicate. It leaves out vouchers that he has no right to see.
  */
 import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'

@@ -46,8 +46,9 @@ const lockForOlder: Lock = async (folder) => {
   return () => rmSync(file, { force: true })
 }
 
-/** The start time of a process, since a later one may have the same id. Empty after its end, and without `/proc`. */
+/** Returns a process's start time, or '' if it has ended. A new process can have the same id, but not the same time. */
 function beginOf(pid: number) {
+  // macOS and Windows have no such file: there the start time is always ''
   const behindName = contentOf(`/proc/${pid}/stat`).split(') ').at(-1)!.split(' ')
   const [state, startTime = ''] = [behindName[0], behindName[19]]
   const isDead = state === 'Z' || state === 'X'

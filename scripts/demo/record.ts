@@ -33,7 +33,7 @@ function reference({ id, type, selTbname, selisEdit, datar }: Column, row: Row, 
   return record ? { [`${id}_fid`]: record._id } : {}
 }
 
-/** A line without a price gets that of its goods; one that pays a voucher gets the voucher's sum. */
+/** Adds a missing price to a line: the price of the article, or the sum of the debt that the line pays. */
 export function lineOf(line: Row, { tb_options }: TableData, books: Lookup): Doc {
   const { columns } = tb_options!
   const cardTbname = columns.find(({ id }) => id === 'productId')?.cardTbname

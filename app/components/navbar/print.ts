@@ -63,7 +63,7 @@ const usersOfTerminals = [
 export const userOfTerminal = ({ gid, staff, accounts }: Doc): string =>
   staff.find((one: Doc) => one.gid === gid)?.name || accounts[0]?.nickname || ''
 
-/** The user has chosen a printer: now the page writes what to print. With -1 he wants none, and the page closes. */
+/** When the user has chosen a printer, the page makes the print job. If he taps 不打印 (-1), the page closes. */
 export function tprint(this: Bar, terminal: number, printer: number) {
   if (!this.onlineShow) return
   const isChosen = printer !== -1

@@ -8,7 +8,7 @@ import { linePage } from '#app/templates/linePage.ts'
 import LinePage from '#app/templates/LinePage.vue'
 import { emptyLine, goodsOut } from './goods-out.calc.ts'
 
-/** The form of a picked line of goods. No page of the app leads here yet: deliveries have a form of their own. */
+/** In this form the user types the quantity and price of one article in a delivery. Only `Edit.ts` in this folder opens it. */
 export default defineComponent({
   extends: linePage(goodsOut),
   methods: {
