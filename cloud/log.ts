@@ -2,7 +2,7 @@ import { inspect } from 'node:util'
 import { isOutOfReach } from './store/index.ts'
 
 const MINUTE = 60_000
-/** Characters of an error in the log: some contain the whole statement that has failed. */
+/** The log cuts each error after this many characters: an error can contain the whole statement that has failed. */
 const LONGEST_ERROR = 4000
 
 const time = () => new Date().toISOString()

@@ -8,7 +8,7 @@ afterEach(() => {
   for (const event of ['saved', 'other']) off(event)
 })
 
-test('handlers run in the order in which they were added, even if one removes itself, and get the very object that was sent', () => {
+test('all handlers get the sent object itself, in the order in which they were added, even if one removes itself', () => {
   const heard: unknown[] = []
   const life = new Life()
   life.once('saved', (payload) => heard.push(['once', payload]))

@@ -13,7 +13,7 @@ export interface EditSettings {
   savedSuffix?: string
   /** The title ends with this word if the form's address has none of the options `id`, `_id` and `shareId`. */
   otherSuffix?: string
-  /** Columns that the user cannot change any more: if not set, "supplier" and "type". */
+  /** Once a record is stored, the user cannot change these columns. The default is "supplier" and "type". */
   lockedOnceStored?: string[]
   /** "checked": a save runs all checks of the record, and then offers to print it if it has lines. */
   save?: 'checked'

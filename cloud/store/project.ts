@@ -17,7 +17,7 @@ interface Projector {
   copies?: number
 }
 
-/** `{ name: 1, total: '$amount' }` leaves only these two and `_id` of a record, `{ log: 0 }` all but the log. */
+/** `{ name: 1, total: '$amount' }` returns only these two fields and `_id`. `{ log: 0 }` returns all except `log`. */
 export function projector(projection: Projection | undefined): Projector {
   const choices = choicesIn(projection ?? {})
   const keepsId = choices.get('_id') !== 0

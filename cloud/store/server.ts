@@ -82,7 +82,7 @@ const sessionOver = (client: pg.Pool | pg.PoolClient): Session => ({
   script: (text) => client.query(text),
 })
 
-/** A prepared statement is planned without its values, which is slow for a list of thousands. */
+/** Statements with a long value, such as a list of ids, are not prepared: a plan made without the value is slow. */
 const isLong = (value: string | null) => value !== null && value.length > 1000
 
 const MOST_PREPARED = 100

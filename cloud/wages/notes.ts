@@ -72,7 +72,7 @@ function isOutdated({ staff, earned, punched, line }: Settled) {
   return line && punched && payLine(staff, { ...earned, attendance: punched }, payRun)!.amount !== line.amount
 }
 
-/** Last month's line keeps the wage scheme of its time; this month is paid by the one of today. */
+/** The new pay run pays by today's wage scheme. `basis` holds the scheme by which last month's run has paid. */
 function changeOf(field: string, { staff, line }: Settled, basis?: Doc) {
   const [oldPay, newPay] = [basis, staff.wage_fid].map((scheme) => toNumber(scheme?.[field])) as [number, number]
   if (!line || !basis || !staff.wage_fid || oldPay === newPay) return false

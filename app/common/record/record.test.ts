@@ -34,7 +34,7 @@ test.each([
   [{ quantity: '0', unit: '件' }, '', { quantity: '1', unit: '件' }],
   [{ quantity: '', unit: '' }, 'quantity', { quantity: '', unit: '笔' }],
   [{ quantity: 2, unit: '笔' }, '', { quantity: 2, unit: '笔' }],
-])('a money line keeps no quantity of 0: %j, with the user in the field %j, becomes %j', (line, focused, filled) => {
+])('an empty quantity or unit gets its default, unless the user types there: %j, %j, %j', (line, focused, filled) => {
   const record = { ...line }
   const { columns } = moneyLines('+', 'T_outProduct').tb_options
   expect(refill(record, columns, focused)).toBe(JSON.stringify(line) !== JSON.stringify(filled))

@@ -19,7 +19,7 @@ import { firstPage, getfuns } from './routes.ts'
 export async function getData(routes: RouteEntry[]) {
   da.sysInfo = systemInfo()
   if (da.sysInfo.statusBarHeight === 0) Object.assign(da.sysInfo, { model: 'H5', platform: 'HTML' })
-  // the routes that came with the app: the phone may hold those of an older version
+  // the app brings its own list of pages: the list in the phone's storage may come from an older version
   da.pageRout = routes
   da.checkFuns = getStorage('checkFuns') || da.checkFuns
   da.appOk = (await getNeedInfo()) === true

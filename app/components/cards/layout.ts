@@ -124,7 +124,7 @@ export const miniCardLines = (slots: CardSlot[], record: Doc, fa: PageData): Car
     return [{ colname: slot.colname, label: `${slot.cnColName}:`, text, wide: false }]
   })
 
-/** If a line names no record, or a record that the user may not see, its own name is shown first. */
+/** A line begins with its own name, unless it contains the card of a record: the card already shows a name. */
 export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]
@@ -144,7 +144,7 @@ export function nestedSlots(record: Doc, fa: PageData, { shortensNested }: Varia
   const slots = slotsOf(referredBy(fa, record.productId)?.page)
   if (!slots) return undefined
   const hasLines = (slotsOf(fa.detail)?.length ?? 0) > 4
-  // visitors of a shared page get only what the smaller card shows
+  // the server sends visitors of a shared page only the fields of the shortened card
   const isShortened = shortensNested === 'always' || hasLines || da.share
   if (!isShortened) return slots
   return slots.map((slot, place) => (isOnNestedCard(place) ? slot : { ...slot, colname: '', ind: -1 }))

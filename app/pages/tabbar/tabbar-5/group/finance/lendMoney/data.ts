@@ -2,7 +2,7 @@ import { bookkeeping, checks, col, labelledSlot, locked, sheet, shown, slot } fr
 import { applicant, approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Loans for which workers ask the company. A pay run does not deduct advances on wages: it only reminds the user. */
+/** Workers ask the company for loans, such as advances on wages. A new pay run reminds the user to deduct advances. */
 export default {
   tbname: 'T_lendMoney',
   blocksCompanyDeletion: 'N笔借款',
