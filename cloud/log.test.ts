@@ -21,7 +21,7 @@ test('while the database is lost, the log gets one line a minute, however many r
   expect(logLines[1]).toMatch(/failed: 25$/)
 })
 
-test('an error that repeats is logged once a minute, whatever its message; an error from another place is logged immediately', () => {
+test('an error that repeats is logged once a minute, whatever its message; an error from another line of code is logged immediately', () => {
   const clock = vi.spyOn(performance, 'now')
   for (const minute of [0, 1]) {
     clock.mockReturnValue(minute * 60_000)

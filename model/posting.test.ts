@@ -48,7 +48,7 @@ test.each([
     undefined,
   ],
   [
-    'the incomplete line changes no stock, since it stands below a line without goods',
+    'a line is incomplete, but it changes no stock: the line above it names no goods',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],

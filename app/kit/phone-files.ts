@@ -6,7 +6,7 @@ const PIECE = 1024 * 1024
 /** Phones take names of 255 bytes, and a Chinese letter has three. */
 const LONGEST_NAME = 80
 
-/** Signs that phones refuse become wide ones (? to ？). A long name loses its beginning, not the type at its end. */
+/** Replaces characters that phones refuse (? by ？). A long name loses its beginning, not the type at its end. */
 const nameForPhone = (name: string) =>
   name
     .replace(/[<>:"/\\|?*]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) + 0xfee0))

@@ -30,8 +30,8 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
 }
 
 /**
- * A phone that has missed the answer to a save asks again. The notes then treat the lines that the save has added as
- * new, as they did in the first answer.
+ * Lines that this save has added count as new, so that the user reads the notes about them. These lines are stored
+ * already if the first answer got lost, and the phone asks again.
  */
 export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
   lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
@@ -54,7 +54,8 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // A line below one without goods moves no stock. If it moved 10 earlier and now says 8, each save gives the note.
+    // Each save gives the note as long as the stock counts 10 for a line that says 8. The stock does not follow a line
+    // that stands below a line without goods.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))

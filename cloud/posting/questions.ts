@@ -40,7 +40,7 @@ export function askAboutSlips(voucher: Voucher, saving: Saving, { agreed = [] }:
 /** Cut short, since thousands of questions may repeat the name of the same article. */
 const shortText = (text: unknown) => textOf(text).trim().slice(0, 50)
 
-/** Asks about a line in another unit: two tons of paper that is counted in sheets would change its stock by two. */
+/** Asks about a line whose unit differs from that of the stock: two tons of paper would count as two sheets. */
 function inAnotherUnit({ lineColumns }: Voucher, goods: Doc, { quantity, unit: typed }: Doc, stored?: Doc) {
   const [unit, counted] = [typed, goods.unit].map(shortText)
   if (!areGoods(lineColumns) || !unit || !counted || unit === counted || !toNumber(quantity)) return ''

@@ -1,4 +1,4 @@
-/** When the chat asks the server again after a request got no answer. */
+/** Decides how soon the chat repeats a request that got no answer. */
 import { now } from '#model/clock.ts'
 import { on } from '#app/kit/bus.ts'
 import { call, CloudError, isRefused } from '#app/kit/cloud.ts'

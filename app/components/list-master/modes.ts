@@ -94,7 +94,10 @@ const openLines = ({ fa }: List) => linesWithGoods(fa, { ...WAITING, ...ofActive
 
 const summedFields = ['amount', 'discount', 'quantity', 'conQuantity']
 
-/** How the server sums each partner's open deliveries for his card. `type` is the usual kind of receipt or payment. */
+/**
+ * How the server sums each partner's open deliveries for his card. Each card also shows `type`: the type that a new
+ * receipt or payment has by default, such as 加工款.
+ */
 export function totalsOf(slots: CardSlot[], type: unknown) {
   const parts = slots.map(({ colname }): Record<string, unknown> => {
     if (!colname || colname === 'images') return {}
@@ -191,7 +194,7 @@ const modes: Record<string, Mode> = {
     insteadOfAddButton: '请选择',
     forbidsDeleting: true,
   },
-  // for the lines of other forms the user picks, for example, delivered goods (piece work) or staff (a pay run)
+  // records for the lines of a form, such as delivered goods for piece work, or staff for a pay run
   SeDetailId: {
     load: ({ fa }) => linesWithGoods(fa, { ...OPEN, ...notPickedYet(), ...ofActiveCompany() }),
     due: 'quantity',

@@ -66,7 +66,7 @@ export default {
       }),
       col('position', '职位', 'selSupplier', {
         selTbname: 'T_position',
-        // A position that workers have is not deleted: workers without a position would be offered nearly all tables.
+        // A position that workers have can't be deleted: without a position, their menus would list nearly all tables.
         blocksDeletion: 'N名员工任此职位',
         funs: [checks.isNotEmpty()],
       }),
