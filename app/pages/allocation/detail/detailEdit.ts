@@ -8,7 +8,7 @@ import { linePage } from '#app/templates/linePage.ts'
 import LinePage from '#app/templates/LinePage.vue'
 import { emptyLine, goodsOut } from './goods-out.calc.ts'
 
-/** In this form the user types the quantity and price of one article in a delivery. Only `Edit.ts` in this folder opens it. */
+/** The user types quantity and price of an article in a delivery. Only `Edit.ts` in this folder opens the form. */
 export default defineComponent({
   extends: linePage(goodsOut),
   methods: {
