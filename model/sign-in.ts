@@ -4,7 +4,7 @@ import type { Doc } from './request.ts'
 export const SIGNED_IN = 0
 export const REFUSED = 1
 export const WRONG_CODE = 2
-/** The number belongs to a closed account. The user restores that, or sends `anew` for a new account. */
+/** The phone number belongs to a closed account. The user restores this account, or registers a new one with `anew`. */
 export const CAN_BE_RESTORED = 3
 export const RESTORABLE = '该手机号有一个已注销的账号，30天内可以恢复，账号里的组织和记录也会一起回来。'
 

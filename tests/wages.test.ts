@@ -214,7 +214,7 @@ test('the home tab shows a worker the pay that he may expect, and what he was pa
   await expect.poll(() => total.textContent()).toBe('6000')
 })
 
-test('a user who picks punches of a worker twice for an attendance sheet gets one line for him', async () => {
+test('when a user adds a worker to an attendance sheet twice, that worker has one line', async () => {
   const { page, open, shown, field, card, tap, command } = office.mine
   const lines = shown().locator('.field-line', { hasText: '沈秋分' })
   await open(`${GROUP}/personnel/attendance/Edit?id=${gid}&back=1`)

@@ -26,7 +26,7 @@ export class Pending {
     for (const start of [...this.waiting.values()]) start()
   }
 
-  /** Notes work that has begun: a save waits for it. */
+  /** A save waits for this work, which has already begun. */
   run(work: unknown) {
     if (!(work instanceof Promise)) return
     this.running.add(work)

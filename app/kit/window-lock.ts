@@ -6,7 +6,7 @@ const lockedDrafts = new Set<string>()
 const draftsBeingLocked = new Map<string, { lot: number; lose: () => void }>()
 let channel: BroadcastChannel | undefined
 
-/** If no other window objects within this time, the draft is free. A window in the background answers slowly. */
+/** A draft is free if no other window claims it within this time. A window in the background answers slowly. */
 const OBJECT_WITHIN = 300
 
 function openChannel(): BroadcastChannel | undefined {

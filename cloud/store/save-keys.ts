@@ -11,7 +11,7 @@ export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} $
 
 interface Claim {
   _id: string
-  /** False if a record is stored with the key, or if a phone has already been told that none is. */
+  /** False if a record with the key is stored, or if the server has told a phone that there is no such record. */
   isNew: boolean
 }
 
@@ -62,8 +62,8 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
 }
 
 /**
- * Whether the record still is as one of these saves has stored it. A user who got no answer to his save can then
- * correct the record for a day, even without the right to edit.
+ * Whether the record was last written by one of these saves, at most a day ago. A user who got no answer to his save
+ * can then correct the record, even without the right to edit.
  */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false

@@ -26,7 +26,7 @@ const every = [...new Map(references.map((one) => [called(one), one]))] as const
 
 describe('deleting a record to which other records refer', () => {
   test.each(every)(
-    'a record of %s can’t be deleted, or the user first reads how many records refer to it',
+    'before deleting a record of %s, the user reads how many records refer to it, or why he can’t delete it',
     async (_, { tbname, title, field, target, among, column }) => {
       const [named] = (await insert(world.db, target, [{ gid, uid: boss.uid }])).ids as [string]
       const reference = column.type === 'selSupplierArr' ? ['other', named] : named
@@ -80,8 +80,8 @@ test('when one user deletes a position while another hires a worker for it, the 
   await Promise.all(turns)
 })
 
-describe('a form of one company that is saved in another', () => {
-  test('a form that is saved in another company is refused when it names people or goods of the first', async () => {
+describe('a user with two companies', () => {
+  test('a record of one company can’t refer to a customer, goods or a position of the other', async () => {
     const [partner, goods, position] = await Promise.all([
       add('T_groupBook', { nickname: '松针' }),
       add('T_Product', { name: '纸' }),

@@ -58,7 +58,7 @@ export function isWithheld({ tbname }: Pick<PageData, 'tbname'>, { id }: Column,
   return [record[id]].flat().every((value) => !value)
 }
 
-/** Whether the app names the table to this user: not if it is closed and his position does not let him look at it. */
+/** A menu leaves out a table with `closedWithoutRight`, such as the pay runs, if the user may not look at it. */
 export const isNamedToUser = (tbname = '') => !placeOf(tbname)?.data.closedWithoutRight || ownRights(tbname).look
 
 export const mayLook = (tbname: string) => isInMenus(ownMatrix(), tbname)

@@ -56,7 +56,7 @@ test.each([
   expect(cellOf(value, column)).toEqual(cell),
 )
 
-test('a record has a row for each of its lines, with what the line refers to', async () => {
+test('an exported file has one row for each line of a delivery, with the customer and the article', async () => {
   const rows: Doc[] = [
     {
       supplier: '甲',
@@ -100,7 +100,7 @@ test('exported attendance sheets and pay runs leave out birthdays and addresses;
   expect(await titlesOf('finance/salary')).not.toContain('结算账号')
 })
 
-test('a table without lines gives its own columns, the time of entry last', async () => {
+test('an exported list of departments has the time of entry in its last column', async () => {
   vi.mocked(rowsOf).mockResolvedValueOnce([{ structureName: '仓库' }])
   const [titles, row] = await setExcelOut([{ _id: '1' }], await page('structure'))
   expect(titles!.at(-1)).toBe('创建时间')

@@ -18,7 +18,8 @@ import { stillLacks } from '#app/common/record/stock.ts'
 export function calculate(editor: Editor, report: MainEvent) {
   const { fa, myCol } = editor
   const [index, kind, subject, field] = report
-  // the amounts were worked out as the user typed: to do it again now would overwrite what he types next
+  // Typing a purchase price sets the sale price. When the user leaves the field, the sale price stays as it is: he may
+  // already be typing one of his own.
   const typedField = kind === 'valueCheck' ? '' : field
   const event: MainEvent = [index, kind, subject, typedField]
   refill(myCol, columnsOf(fa), editor.focusedField())

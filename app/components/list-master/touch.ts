@@ -38,7 +38,7 @@ function countOne(list: List, row: Doc) {
   void numChange(list, row, 1)
 }
 
-/** The user has pressed a card long. On goods, leave and approvals (`cardNumBoxshow`) that does nothing. */
+/** The user has pressed a card long. Lists of goods, approvals and holiday requests (`cardNumBoxshow`) ignore that. */
 export function selected1(list: List, row: Doc) {
   const { opid, cardNumBoxshow } = list.fa
   if (cardNumBoxshow) return
