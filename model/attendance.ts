@@ -33,7 +33,7 @@ export interface Entry {
   lackDuty: number
   bubbDays: number
   validDays: number
-  /** 1 if he punched in on time, and did not punch out too early. */
+  /** 1 if he punched in and out, and neither came late nor left early. */
   goodDays: number
   name: string
 }

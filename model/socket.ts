@@ -5,7 +5,7 @@ export const SOCKET = '/socket'
 /** A phone sends this to see whether the connection still works. The server sends it back. */
 export const PING = '1'
 
-/** The server greets a phone with a number above this: the port of its connection. An icon in the app then blinks. */
+/** The server greets a phone with a number above 1000: the port of the connection. An icon in the app then blinks. */
 export const BELOW_PORTS = 1000
 
 /** Stands between the address and the payload. The payload may contain it, too. */

@@ -94,7 +94,7 @@ function submitForm(target: HTMLElement): boolean {
   return Boolean(button)
 }
 
-/** Escape taps the closing button, or else the grey around the popup. Without both it works like the back key. */
+/** Escape taps the closing button or the grey around the popup. If there is neither, Escape acts as the back key. */
 function closePopup(): boolean {
   const popup = frontPopup()
   if (!popup) return false

@@ -1,2 +1,2 @@
-/** How each company arranges the columns of its spreadsheet pages, and each user those of his personal tables. */
+/** The table `Table` holds the column settings of spreadsheet pages. They belong to a company, or to one user. */
 export { keptByMembers as default } from './rules/shared.ts'

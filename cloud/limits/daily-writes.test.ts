@@ -58,7 +58,7 @@ test.each(['written', 'undone'])('small writes over several processes count toge
   expect(await writeByProcess(0)).toMatch('已达上限')
 })
 
-test('when a user asks whether goods are in use, the server deletes and restores them, which counts as a write', async () => {
+test('a trial deletion, by which the server finds out whether goods are in use, counts as a write', async () => {
   const { db, settings, asking, post } = await testServer()
   // a PostgreSQL server keeps its log on a disk of its own, where it is not counted
   if (db.concurrency > 1) return
@@ -108,7 +108,7 @@ test('a refused write does not count the bytes that other users write at the sam
   expect(await db.query(sql`select uid from write_space`)).toEqual([])
 })
 
-test('on a disk that is nearly full people change and delete, and add nothing', async () => {
+test('on a nearly full disk users can change and delete records, but not add any', async () => {
   const { settings, person } = await testServer()
   const { ask } = await person('somebody')
   const { id: _id } = await ask('T_address', 'TianJia', { contentObj: { recipient: '江小雪' } })

@@ -1,4 +1,4 @@
-/** Updates the stock of goods, and what is unpaid of debts and piece work, when a user saves or deletes a voucher. */
+/** Saving or deleting a voucher changes the stock of goods, and the unpaid part of debts and piece work. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
 import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
@@ -55,7 +55,7 @@ export async function moveStock(
   return wrongCounts.length ? [`存量变动：${wrongCounts.join('、')}。商品在本单之后盘点或改过，请核对`] : []
 }
 
-/** Lines older than the last stock-taking. The counted stock reflects them: correcting one makes the stock wrong. */
+/** Lines older than the last count of the goods. The count includes them, so changing them makes the stock wrong. */
 const includedInCount = (lines: Doc[], items: Map<string, Doc>) =>
   lines.filter(({ productId, register_date }) => toNumber(register_date) < toNumber(items.get(productId)?.[COUNTED_AT]))
 

@@ -51,7 +51,7 @@ function storedAt(db: Database, gid: string, punches: Doc[]) {
     where gid = ${gid}::text and ${timeIn('attTime')} = any(${times}::text[]::numeric[])`)
 }
 
-/** The person may have got another number since the form for his punch was opened: the punch gets the present one. */
+/** A punch gets the staff number that the person has now: the form may still hold an older one. */
 export const withPresentNumbers: Writer = async (write, writeAsUsual) => {
   const { db, me, datar } = write
   const { contentObj, matchObj } = datar

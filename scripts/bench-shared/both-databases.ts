@@ -18,7 +18,7 @@ export interface Bench {
   settings: Settings
   /** Returns the token of a new user, who may store more than the trial account. */
   signIn: (uid: string) => Promise<string>
-  /** Starts a server and returns its port. `change` can add routes. `watched` is `db`, wrapped to note the queries. */
+  /** Starts a server and returns its port. `change` can add routes. `watched` replaces `db`, and notes the queries. */
   listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>
 }
 

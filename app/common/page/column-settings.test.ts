@@ -61,7 +61,7 @@ test('without saved settings the columns stay as the table describes them', asyn
 })
 
 test.each([false, true])(
-  'the account column stays as it was for colleagues when a worker who can’t see it saves column settings (hidden: %j)',
+  'for colleagues the account column does not change when a worker who can’t see it saves column settings (hidden: %j)',
   async (isHidden) => {
     const state = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
     const { fa } = state

@@ -29,7 +29,7 @@ export function endShareVisit() {
   setShare('')
   da.gid = (da.groupInfo && da.groupInfo._id) || ''
   if (da.appOk) return void request()
-  // the start has loaded nothing for a visitor
+  // an app that was opened by a share link has not loaded the user's data yet
   repeatUntilAnswered(getNeedInfo).then(
     (isReady) => isReady && emit('appOk', (da.appOk = true)),
     () => {},

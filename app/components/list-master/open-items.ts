@@ -17,7 +17,7 @@ export function itemsBehind(list: List, total: Doc) {
   const matchObj = { ...datar.matchObj, supplier_fid: total._id ?? null }
   const currentTotal = async (): Promise<Doc | undefined> => (await rowsOf({ ...datar, matchObj, page: 1 }))[0]
   return {
-    /** If the server's answer gets lost, and the user confirms the same values again, the app sends the same record. */
+    /** By these values the app recognises a settlement that the user repeats because the server's answer got lost. */
     confirmed: [matchObj, total.dueAmount, openCount, total.endDate],
 
     /** The items of one settlement: at most as many as a page holds. */

@@ -25,7 +25,7 @@ test('an exported sheet has the same columns as an exported list', async () => {
   expect(rows).toEqual([titles!.map((title) => (title === '部组名称' ? '仓库' : ''))])
 })
 
-test('a sheet that is saved as CSV has every record, also those without a name and those that colleagues have added since', async () => {
+test('the CSV file of a sheet also has nameless records, and those that colleagues added after the sheet was loaded', async () => {
   const columns = ['name', 'count'].map((id) => ({ id, title: id, type: 'text' }))
   const data = [rowOf({ _id: '1', name: '纸盒', count: 1 }, columns), rowOf({ _id: '2', count: 2 }, columns), ['', '']]
   const fa = { ...pageData(tableAt('pages/tabbar/tabbar-5/group/structure')), optionid: 'ours' }
