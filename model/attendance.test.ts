@@ -39,7 +39,7 @@ const lineOf = (shifts: Doc[], punches: string) =>
 test.each<[string, Doc[], string, [number, number, number, number | '', number | '', number | ''] | undefined]>([
   ['both shifts in time', both, '2 7:55, 2 12:02, 2 13:58, 2 18:01', [0, 0, 0, 1, 1, 1]],
   ['punches with the latest first, as they are stored', both, '2 18:01, 2 13:58, 2 12:02, 2 7:55', [0, 0, 0, 1, 1, 1]],
-  ['one of two shifts is no good day', both, '2 7:55, 2 12:02', [120, 120, 1, 1, 1, '']],
+  ['he has missed one of his two shifts', both, '2 7:55, 2 12:02', [120, 120, 1, 1, 1, '']],
   ['half a minute past the grace', [morning], '2 8:10:30, 2 12:00', [1, 0, 0, 1, 1, '']],
   ['a second less than half a minute past the grace', [morning], '2 8:10:29, 2 12:00', [0, 0, 0, 1, 1, 1]],
   ['gone 25 minutes before the end', [morning], '2 8:00, 2 11:35', [0, 15, 0, 1, 1, '']],

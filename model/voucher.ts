@@ -67,7 +67,10 @@ export const calledOf = ({ name, brand, color, size }: Doc): Doc => ({
   size: size ?? '',
 })
 
-/** Of the record to which the line refers, sends only the id, the name, and the amounts that the user has seen. */
+/**
+ * Replaces the record to which the line refers, such as an article, with its id, its name, and the amounts that the
+ * user has seen.
+ */
 function sentLine(line: Doc): Doc {
   const { productId } = line
   if (!isRecord(productId) || !productId._id) return line

@@ -18,7 +18,7 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // called only if the mark is there: after an interrupted installation `.package-lock.json` may be incomplete
+  // An interrupted installation can leave half of npm's list, but no mark. So the mark is checked first.
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
   if (textOf(mark) === lock && areForSystem(installed())) return
   console.log('Installing packages …')

@@ -48,8 +48,8 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
 }
 
 /**
- * What a failed deletion has written takes up disk space for hours. So a user has to wait after twenty failed deletions
- * that have each written `leastBytes` or more.
+ * A user has to wait after twenty failed deletions that have each written `leastBytes` or more. The deletion of
+ * a delivery, for example, also writes new stocks. If it fails, they are undone, but take up disk space for hours.
  */
 async function countingFailures<T>(
   db: Database,

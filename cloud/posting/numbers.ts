@@ -121,7 +121,10 @@ export async function numbersFor(
   return giveNumbers(tx, table, record.gid, { ...record, [GENERATED_KEY]: generated }, { batch })
 }
 
-/** Gives new numbers if the form has none, or colleagues got them first. Numbers that the user has typed stay. */
+/**
+ * Returns new numbers for fields that the form has not filled, or whose number a colleague's record already has.
+ * Numbers that the user has typed stay.
+ */
 export async function giveNumbers(
   tx: Database,
   table: NumberedTable,

@@ -35,7 +35,7 @@ async function ensureAccount(
     stored && (await isSecret(password, stored.password)) ? {} : { password: await hashSecret(password), token: [] }
   const otherHolder = (await find(tx, ACCOUNTS, { username })).find((one) => one._id !== id)
   if (otherHolder) {
-    // every visitor can sign in to the trial account: a user's own account must not become the trial account
+    // The message proposes no DEMO_ID: that would open this user's account to every visitor.
     const otherWay =
       setting === 'ADMIN' ? `, or ADMIN_ID=${otherHolder._id} to make this account the administrator's` : ''
     throw new Error(`Somebody has registered as ${username}: set another number in ${setting}_USER${otherWay}.`)

@@ -10,7 +10,7 @@ import { Refusal, type Sql } from './types.ts'
 export const isGrouped = ({ groupColName, pushObj }: Datar) =>
   Boolean(groupColName || Object.keys(pushObj ?? {}).length)
 
-/** Selects one row for each group. Without `sortText` the group with the newest record comes first. */
+/** Selects one row for each group. For sorting, the row has the `register_date` of the group's newest record. */
 export function groups(datar: Datar, source: Source, condition: Sql, page = sql``): Sql {
   const { key, fields } = datar.groupColName ? collected(datar) : totals(datar)
   // this limit is just below that of `jsonb_build_object`, which takes fifty fields

@@ -26,8 +26,8 @@ export async function usesOf(write: Write) {
 }
 
 /**
- * Once piece work is deleted, its pieces can be entered and paid again. So the user reads first how many pay runs have
- * paid it.
+ * If the user enters deleted piece work again, a later pay run pays it a second time. So before he deletes it, he reads
+ * how many pay runs there are for its month.
  */
 async function countPayRuns(write: Write) {
   const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })
@@ -44,7 +44,7 @@ export async function refuseInUse(write: Write) {
   if (isEmptyFilter(matchObj)) return
   if (placeOf(tbname)?.data.rowsOf === 'companies') await refuseCompanyInUse(write)
   const blocking = referencesTo(tbname).filter(({ preventsDeletion }) => preventsDeletion)
-  // a colleague who hires for a position, for example, waits meanwhile, and then finds the position gone
+  // If a colleague hires a worker for a position that is being deleted, his save waits, and is then refused.
   const toDelete = blocking.length ? await lockRows(db, tbname, await targetsOf(write)) : []
   if (!toDelete.length) return
   for (const reference of blocking) {

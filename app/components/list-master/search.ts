@@ -87,7 +87,7 @@ const fieldsIn = (filter: Filter): string[] =>
     return first.filter((field) => others.every((ids) => ids.includes(field)))
   })
 
-/** Leaves out the typed words for a field that the user has since changed in the filter form. */
+/** The user has changed the filter form: its new conditions replace the typed words that search the same fields. */
 export function stillWanted(words: Filter, formBefore: Filter = {}, formNow: Filter = {}): Filter {
   const isChanged = (id: string) => id in formNow && JSON.stringify(formBefore[id]) !== JSON.stringify(formNow[id])
   return Object.fromEntries(Object.entries(words).filter(([id, one]) => !fieldsIn({ [id]: one }).some(isChanged)))

@@ -106,7 +106,7 @@ export function lookUpNames(fa: PageData, columns: Column[], cells: Cell[]): () 
       for (const name of some) {
         const key = keyOf(fa, column, name)
         const answer = found.then((rows) => idIfUnique(rows.filter(({ value }) => value === name)))
-        // prevents an unhandled error if the cells are refused before they need this answer
+        // If a check refuses the pasted name, no cell waits for this answer. A failed search is then no error.
         answer.catch(() => {})
         nameSearches.set(key, answer)
         keptKeys.push(key)

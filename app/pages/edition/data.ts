@@ -14,7 +14,7 @@ export default {
     ...sheet(),
     columns: [
       col('appName', '应用名称', 'text'),
-      // Old records hold this misspelt value. For a new version the form fills in "android".
+      // No new version gets this misspelt default: the form fills in "android". Old records still have it.
       col('platformType', '平台类型', 'text', { defaultVal: 'andiord' }),
       col('versionName', '版本名称', 'text'),
       col('appid', '应用标识', 'text', { placeholder: '完整标识' }),

@@ -146,7 +146,7 @@ describe('the card on which the user keeps his notes about a friend', () => {
     expect(modal).not.toHaveBeenCalled()
   })
 
-  test('the user reads what is wrong with a field that he has left, and the field is emptied', async () => {
+  test('after typing a wrong value the user reads what is wrong with it, and the field is emptied', async () => {
     const instance = await edit(friend('a', { remark: [{ nickname: '王师傅的门窗店' }] }))
     await instance.valueCheck(0, 0)
     expect(modal).toHaveBeenCalledWith(expect.objectContaining({ content: expect.stringContaining('公司简称') }))

@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, rows, sheet, slot } from '#app/words/co
 import type { TableData } from '#model/table.ts'
 
 const units = ['按比例', '按月', '按年', '一次', '按人', '按时']
-/** Allowances end on 2030-09-29 unless the user chooses another day. */
+/** New records get this end date, 2030-09-29. */
 const endDate = 1916879942000
 
 /** Commissions and allowances, which wage schemes name in their lines. */

@@ -40,7 +40,7 @@ export function unknownTitles(rows: Doc[]): string[] {
 
 const inListsOfPeopleToo = ['name', 'remark', 'register_date']
 
-/** A list of names without prices or sizes is not taken for goods if it has unknown columns, such as phone numbers. */
+/** A sheet with names and phone numbers is taken for a list of people, unless it also has prices or sizes. */
 export function isGoodsList(rows: Doc[]) {
   const hasGoodsColumn = Object.keys(titles).some(
     (field) => !inListsOfPeopleToo.includes(field) && hasColumn(rows, field),
