@@ -26,7 +26,7 @@ export const isRecord = (reference: unknown): reference is Doc =>
 /** Lines that name goods, debts or delivered pieces have quantities; those of pay runs, for example, have none. */
 export const hasQuantities = (lineColumns: Column[]) => lineColumns.some(({ id }) => id === 'quantity')
 
-/** Only the lines in front of the first one without goods change the stock. */
+/** The lines that move stock or settle debts: all above the first line that names no goods and no debt. */
 export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   const end = lines.findIndex((line) => !isRecord(line.productId))
   return end < 0 ? lines : lines.slice(0, end)
@@ -54,14 +54,14 @@ export function partnerField([partner]: Column[], [debtPartner]: Column[] = []):
     : undefined
 }
 
-/** Tells the user whose record `item` is, if its customer or supplier is not that of the voucher. */
+/** Returns a message such as "属于白鹭茶行" if a debt belongs to another customer or supplier than the voucher. */
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 
 /** Sent with a line: the sum of its record as the user saw it. If the sum has changed, the server refuses the save. */
 export const SEEN_KEY = 'seen_amount'
 
-/** Sent with a line: what was left to pay of its record, if a part was paid already. */
+/** Sent with a line if its record was partly paid: the unpaid rest as the user saw it. */
 export const SEEN_REST = 'seen_rest'
 
 /** When a user has last counted an article. Its stock is then what he has typed, and no sum of deliveries. */

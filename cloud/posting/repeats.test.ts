@@ -26,7 +26,7 @@ test.each(unique)('if users save the same %s at the same moment, only one record
   expect(tries.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected', 'rejected'])
   expect(await count(world.db, tbname, { gid, [id]: '重名' })).toBe(1)
 
-  // a record that the phone sends twice is no repetition, and several records may have an empty field
+  // the server refuses neither a record that the phone sends twice, nor several records in which this field is empty
   const [first, again] = [await add('别名', { [RECORD_KEY]: id }), await add('别名', { [RECORD_KEY]: id })]
   expect(again.id).toBe(first.id)
   await Promise.all([add(''), add('')])

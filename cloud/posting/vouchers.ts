@@ -15,9 +15,9 @@ export interface Voucher {
   itemTable: string
   /** Whether a line's quantity raises or lowers `existCount` of its item, which is the stock of goods. */
   sign?: Sign
-  /** If the lines pay items, this field of an item holds its whole debt or quantity, and `rest` the unpaid part. */
+  /** Set if the lines settle debts or pay piece work. It names the item's field with the full amount or quantity. */
   due?: Due
-  /** The field with the customer or supplier, if the lines may pay only his debts. */
+  /** Set if all debts on the lines must be those of one customer or supplier. It names the field with his id. */
   partnerField?: string
   withoutPartner?: boolean
   storedLinesCanBeDeleted?: boolean

@@ -44,9 +44,9 @@ test.each([
 })
 
 test.each([
-  ['shifts of a position', 'T_position', { attendance_fids: Array(21).fill('day') }],
-  ['sums that a link shows', 'T_share', { tbname: 'T_Product', dataIds: ['a'], rows: Array(501).fill({ _id: 'a' }) }],
-])('more %s than a user would choose are refused', async (_, tbname, record) => {
+  ['a position with 21 shifts', 'T_position', { attendance_fids: Array(21).fill('day') }],
+  ['a link to 501 sums', 'T_share', { tbname: 'T_Product', dataIds: ['a'], rows: Array(501).fill({ _id: 'a' }) }],
+])('%s is refused', async (_, tbname, record) => {
   await expect(boss.ask(tbname, 'TianJia', { contentObj: { gid, ...record } })).rejects.toThrow('413')
 })
 

@@ -15,7 +15,7 @@ const functions = Object.keys(import.meta.glob(['/cloud/functions/*.ts', '!/clou
 
 await onBothDatabases(async ({ name: database, db, settings, signIn, listen }) => {
   await fillSales(db)
-  // the server would soon refuse a user who has stored all that he may in a day
+  // lifts the limit on what a user can store in a day, which these requests would soon reach
   settings.writeSpace = settings.demoWriteSpace = Infinity
   const port = await listen()
   const colleague = { port, token: await signIn('other'), body: { ...sales, M_action: 'ChaXun', pageSize: 10 } }

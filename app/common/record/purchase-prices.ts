@@ -15,7 +15,7 @@ const PATIENCE = 8000
 /** Returns a function for an article's price: the last one paid, else its purchase price, else its sale price. */
 export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<PriceOf | undefined> {
   const { quote, detail } = fa
-  // a delivery to a customer names the same goods as a purchase, but takes them out of stock
+  // lines of a delivery to a customer keep the sale price
   if (!quote.purchasesIn || detail.symbols === '-') return undefined
   const lastPrices = rowsOf(
     {
@@ -31,7 +31,7 @@ export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<Pric
   // Each row is the last price of an article in one unit, the newest first. A price per ton is no price per sheet.
   const lastPriceOf = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
-  // most users leave the purchase price that the form for goods suggests: such a price doesn't count
+  // The form for goods fills in a sample price. Most users don't change it, so a purchase doesn't use it.
   const sample = quote.tb_options?.columns.find(({ id }) => id === 'buyPrice')?.defaultVal
   const typedPriceOf = ({ buyPrice }: Doc) => (toNumber(buyPrice) === toNumber(sample) ? undefined : buyPrice)
   return (one) => [lastPriceOf(one), typedPriceOf(one)].find((price) => toNumber(price) > 0) ?? one.unitPrice

@@ -22,7 +22,7 @@ const stock = (existCount?: number) =>
 const counted = { isStatistics: '1', unit: '张' }
 
 test.each([
-  ['the form accepts all goods in stock', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
+  ['a user can deliver the whole stock', { quantity: 7, oldQuantity: 2 }, { ...counted, existCount: 5 }, 7],
   ['the form refuses more than the stock', { quantity: '8', oldQuantity: 2 }, { ...counted, existCount: 5 }, '', 5],
   ['the form accepts 8 pieces if the stock has grown to 100', { quantity: 8 }, { ...counted, existCount: 5 }, 8, 100],
   ['the form accepts any quantity if the server does not answer', { quantity: 8 }, { ...counted, existCount: 5 }, 8],
@@ -50,7 +50,7 @@ test.each([
   expect([editor.refusals, vi.mocked(toast).mock.calls.length]).toEqual(isRefused ? [1, 1] : [0, 0])
 })
 
-test('the sale price follows a changed purchase price, and the user reads what it was before', () => {
+test('a new purchase price changes the sale price, and a message tells the user the old sale price', () => {
   vi.mocked(toast).mockClear()
   const { tb_options } = goodsTable('商品')
   const goods: Doc = { buyPrice: 10, unitPrice: 12 }

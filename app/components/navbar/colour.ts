@@ -1,4 +1,4 @@
-/** Scrolling colours the bar. The title is grey at first, dark on the half-coloured bar, and white in the end. */
+/** The bar gets its colour as the user scrolls down. Its title is grey at first, then dark, and white in the end. */
 const greys = '654222222F'
 
 export function titleColour(scrollTop: number, scrollMaxHeight: number) {

@@ -5,7 +5,7 @@ import { chooseType, addMissingSettings, tick, chosenType } from './settings.ts'
 
 const [free, numbers] = valueTypes()
 
-test('a column gets the settings that it lacks, but a column into which the user types a list gets no choices (`items`)', () => {
+test('a column gets the settings that it lacks, but a column of the type `array` gets no `items`', () => {
   const column = col('name', '名称', 'text', { isPrint: false })
   const before = { ...column }
   addMissingSettings(column)

@@ -40,7 +40,7 @@ async function loadPage(sheet: Sheet, count?: number) {
 const loadedRows = ({ grid }: Sheet) =>
   grid!.options.data.filter((row) => storedRows.has(row) && !foundBySearch.has(row)).length
 
-/** The user has scrolled near the end, taps the button there, or tries again after a failure. */
+/** Loads the next rows. The sheet calls this when the user scrolls near the end, or taps the button there. */
 export async function clickLoadMore(sheet: Sheet) {
   const { fa, grid, searchResult } = sheet
   if (sheet.failed && searchResult?.searchedText) return search(sheet, searchResult.searchedText)
@@ -64,7 +64,7 @@ async function loadNextPage(sheet: Sheet) {
   if (sheet.isLoad === 'noMore' && fa.page > 1) await listMissedRecords(sheet)
 }
 
-/** Records move up into loaded pages when colleagues delete others. At the end the sheet loads what it has missed. */
+/** Finds missed records: after a colleague has deleted a record, the next page begins one record too late. */
 async function listMissedRecords(sheet: Sheet) {
   const ids = await allIds(sheet).catch(() => [])
   const rowsById = loadedById(sheet)

@@ -14,7 +14,7 @@ import type { Block, Grid, Spot } from './grid.ts'
 import { emptyHistory } from './history.ts'
 import type { Step } from './history.ts'
 
-/** By this function a page computes cells from others after a change. Saving waits for the returned promise. */
+/** A page's own function, which computes other cells from the changed ones. Saving waits for the returned promise. */
 export type Calculate = (left: number, top: number, right: number, bottom: number, grid: Grid) => unknown
 
 /** A cell. It holds the row and not the row's number, which sorting may change. */
@@ -52,7 +52,7 @@ export const emptySheet = () => ({
   pageLoading: markRaw(Promise.resolve()) as Promise<unknown>,
   order: undefined as RecordIds | undefined,
   searchResult: undefined as RecordIds | undefined,
-  /** How far the sheet is in loading records that it lacks, for example for a file or a copied column. */
+  /** The progress of loading records that the sheet still lacks, for example before it is printed. */
   fetching: undefined as { done: number; all: number; isStopped: boolean } | undefined,
   excelin: false, // true after an import, so that no further rows are loaded. No page offers imports yet.
   storage: false, // true only in the copy that the phone stores when the page closes
