@@ -9,7 +9,7 @@ export const LEAST_PAY = 7.5
 
 export const pieceWorkPay = ({ quantity, unitPrice }: Doc) => Math.max(product(quantity, unitPrice, 1), LEAST_PAY)
 
-/** Makes a line of piece work from `sold`, a line of a delivery. Only pieces that are still unpaid count. */
+/** Makes a line of piece work from `sold`, a delivery's line. Leaves out pieces that a worker was already paid for. */
 export function pieceRate(sold: Doc, line: Doc = {}): Doc {
   const { unit } = sold
   const quantity = leftOf(sold, 'quantity')

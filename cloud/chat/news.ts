@@ -12,7 +12,8 @@ export async function newsSince(
   uid: string,
   since: number,
 ): Promise<Pick<Received, 'friends' | 'isTooMuch' | 'at'>> {
-  // the record of a friend whom the user has removed belongs to `del_…`: the devices get only its id and this owner
+  // The record of a removed friend stays, with `del_…` as its `uid`. The user's devices get only the `_id` and `uid` of
+  // this record: that is enough to take the friend off their lists.
   const owners = [uid, `del_${uid}`]
   const changed = { uid: { $in: owners }, up_time: { $gt: since } }
   const found = await find(db, FRIENDS, changed, { sortText: 'up_time', pageSize: MOST_CHANGES + 1 })

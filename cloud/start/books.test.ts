@@ -44,7 +44,7 @@ async function everything(db: Database) {
   return Object.fromEntries([...records, ['space', await db.query(sql`select * from file_space order by uid`)]])
 }
 
-test('an operator who moves or opens books of another user of the machine is told so, and leaves no file there that the owner can’t open', async () => {
+test('an operator can’t move or open books that belong to another user of the machine: he reads why, and leaves no file that the owner can’t open', async () => {
   const [folder, databaseUrl] = [mkdtempSync(join(tmpdir(), 'foreign-')), 'postgres://127.0.0.1:1/none']
   atEnd(() => rmSync(folder, { recursive: true }))
   mkdirSync(join(folder, 'database'))
@@ -53,7 +53,7 @@ test('an operator who moves or opens books of another user of the machine is tol
   const settings = readSettings({ DATA_DIR: folder, DATABASE_URL: databaseUrl })
   await expect(moveBooks(settings, () => {})).rejects.toThrow('belong to another user')
   expect([readdirSync(folder), readdirSync(join(folder, 'database'))]).toEqual([['database'], ['PG_VERSION']])
-  // the operator has put a copy back as root
+  // the operator has restored a backup as root, so the files belong to root
   await expect(openBooks({ ...settings, databaseUrl: '' })).rejects.toThrow(
     `${folder}/database belongs to another user`,
   )

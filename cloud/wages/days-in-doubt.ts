@@ -57,7 +57,8 @@ function figuresOf(one: Settled, firmDays: number[], leaveByDay = new Map<number
   // a colleague may have typed more days into the attendance sheet than there are punches
   const daysPresent = Math.max(punchedDays.length, toNumber(earned.attendance && earned.attendance.bubbDays))
   const daysOnStaff = daysThere(staff, earned)
-  // no record tells on which day a person has left: the last day on which he was there or on leave is taken for it
+  // No record says when a person left the firm. He counts as employed until the last day on which he was there or on
+  // leave.
   const knownDays = hasLeft(staff) ? [...daysOnStaff, ...leaveByDay.keys()] : []
   const employedDays = knownDays.length
     ? daysOf({ start: Math.min(...knownDays), end: Math.max(...knownDays) + 1 })

@@ -7,7 +7,7 @@ import type { Write, Writer } from '#cloud/caller/writer.ts'
 
 const WEEK = 7 * 24 * 3600_000
 
-/** Sums that a user shares are stored in the share itself, as `rows`. No list shows more of them at once. */
+/** The sums that a user shares are stored in the share itself, as `rows`. So their number has a bound. */
 const MOST_ROWS = 500
 
 /** A user shares records that he may see himself, or sums that his phone sends. The server ends the link in a week. */

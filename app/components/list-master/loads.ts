@@ -119,7 +119,7 @@ export async function loadmore(list: List) {
     for (let added = 0, isLast = false; !added && !isLast;) {
       const { page, movedUp } = await nextRows(list, request, pageSize)
       if (thisLoad !== list.newestLoad) return
-      // records that colleagues have added push others down, which then come twice
+      // if a colleague adds a record, the rows move down: the next page begins with a row that the list already shows
       const shownIds = new Set(list.tbData.map((row) => row._id))
       const isNew = ({ _id }: Doc) => _id === undefined || (!shownIds.has(_id) && shownIds.add(_id))
       const newRows = [...movedUp, ...page].filter(isNew)
@@ -202,7 +202,7 @@ export async function getCount(list: List, request = requestOf(list)): Promise<n
     }
     const reply = await zuvData({ datar, quiet: true }).catch(() => undefined)
     if (thisCount !== list.newestCount) return Infinity
-    // the sums of the search before would be wrong here
+    // no answer came: the list must not go on showing the sums of its previous request
     if (!reply && page === 1) list.countedSums = sums
     if (!reply) return Infinity
     sums.count += reply.total ?? 0
