@@ -112,7 +112,7 @@ export const valueAtStop = (wheel: Locator) =>
     return list.children[Math.round((shownRows - 1) / 2 - y! / height)]!.textContent
   })
 
-/** Throws a wheel up, or down by a negative number, and returns the value on which it will stop. */
+/** Throws a wheel up, or down if `pixels` is negative. Returns the value on which the wheel will stop. */
 export async function throwWheel(wheel: Locator, pixels: number) {
   const { x, y, width, height } = (await wheel.boundingBox())!
   const [across, middle] = [x + width / 2, y + height / 2]

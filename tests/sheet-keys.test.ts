@@ -179,7 +179,7 @@ test('a user types dates and partners into the sheet; a day that does not exist 
   expect(mine.errors).toEqual([])
 })
 
-test('Enter goes on to the next cell, Alt+Enter begins another line in the same', async () => {
+test('Enter goes on to the next cell, Alt+Enter begins a new line of text in the selected cell', async () => {
   const { boss, mine } = office
   await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)
   const address = mine.shown().locator('.sheet-title', { hasText: '详细地址' })
@@ -281,7 +281,7 @@ test('a user who copies staff gets new numbers for them; a row with a taken numb
   const people = await boss.find('T_staff', { gid, name: '林小雨' })
   expect(people).toHaveLength(2)
   expect(new Set(people.map(({ jobNum }) => jobNum)).size).toBe(2)
-  // copied staff keep the hour of their first day, which the sheet hides
+  // the sheet shows only the day of hiring, but a copied row also keeps the hour
   expect(new Set(people.map(({ up_time }) => up_time)).size).toBe(1)
   await expect.poll(() => cell(y, number).textContent()).not.toBe('')
 })

@@ -11,7 +11,7 @@ export interface ListSettings {
   icon?: [string[], string[]]
   /** The page loads once the app knows the user's company. Pages of personal tables usually don't wait. */
   waitsForCompany?: boolean
-  /** The page opens as if its address had this option, with the user's id: `friendId` for his friends. */
+  /** The page always opens in this mode of `list-master/modes.ts`. For example, `friendId` lists the user's friends. */
   mode?: string
   start?: (fa: PageData) => void
   afterDeletion?: (record: Doc) => unknown

@@ -9,7 +9,7 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** If true, an address with another user's id is refused. If false, it shows the signed-in user's own rows. */
+  /** A personal table shows users only their own rows. If true, it also refuses addresses with another user's id. */
   ownIdOnly?: boolean
   /** Called after each entry. It works out, for example, the ratios of all shareholders from their amounts. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown

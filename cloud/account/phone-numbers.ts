@@ -18,7 +18,7 @@ export const followersOf = async (db: Database, uid: string, among: Filter = {})
     await find(db, FRIENDS, { ...among, nickname_fid: uid, ...FOLLOWS }, { fields: ['uid'], pageSize: MOST_FRIENDS })
   ).map((friend) => friend.uid)
 
-/** A friend's number may be stored in part. If the friend follows the user by now, the user reads the whole number. */
+/** Shows the user the whole numbers of friends who follow him, even if his list of friends holds only 137****0077. */
 export async function unmaskPhoneNumbers(db: Database, { uid, isTrial }: Caller, tbname: string, records: Doc[]) {
   const friends = tbname === FRIENDS && !isTrial ? records : []
   const masked = friends.filter(({ telphone, nickname_fid }) => isMaskedNumber(telphone) && isId(nickname_fid))

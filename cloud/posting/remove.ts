@@ -37,7 +37,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
 
   const lines = matchLines(storedLines, storedLines)
   const items = await lockItems(tx, voucher, clerk, lines, [])
-  // as at a save, all posted lines must be complete
+  // a voucher with an incomplete line can be neither saved nor deleted
   const hasItsPartner = voucher.withoutPartner || record[partnerOf(voucher)]
   const refusal = hasItsPartner && hasQuantities(lineColumns) && incomplete(withItemIds(lines))
   if (refusal) throw new Refusal(refusal, 422)

@@ -135,7 +135,7 @@ test.each(Object.entries(matters))('many users enter %s at once, and what stays 
     const booked = sum(...itsLines.map((one) => (isWork ? one.quantity : one.amount)))
     const counts = sum(...itsLines.map(({ quantity }) => quantity))
     const left = difference(item[due], booked)
-    // A user can lower the number of pieces after more of them were paid. A debt can't change once it is partly paid.
+    // A user can lower the number of pieces below the number already paid. A debt can't change once it is partly paid.
     if (!isWork) expect(left).toBeGreaterThanOrEqual(0)
     expect([used, existCount, rest ?? null]).toEqual(
       itsLines.length ? [1, sign * counts, Math.max(left, 0)] : [0, 0, null],

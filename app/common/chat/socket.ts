@@ -188,7 +188,7 @@ export interface Envelope {
   recID?: string
 }
 
-/** Tells a PC of a new print order. Without a connection `message` is only emptied: the PC finds the order later. */
+/** Tells a PC of a new print order. A phone without a connection sends nothing: the PC finds the order later. */
 export async function sendMessage(envelope: Envelope): Promise<true | undefined> {
   const { message, recID = da.sock.recID } = envelope
   if (!message?.trim()) return undefined

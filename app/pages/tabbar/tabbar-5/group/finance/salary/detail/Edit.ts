@@ -24,8 +24,8 @@ export default linePage(data, {
 async function payDays(line: Doc, loadingBasis: Doc | Promise<Doc | undefined>) {
   const basis = await loadingBasis
   if (!basis) return
-  // If the user types the pay run's number of days again, the line gets the pay run's sums again. `proRata` would leave
-  // out the days without a punch, for which the pay run also pays.
+  // If the user types the pay run's number of days again, the line gets the pay run's sums again. The sums of `proRata`
+  // can be lower, since the pay run also pays for days without a punch.
   const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
   const { minimum, lead } = isAsInRun ? basis : proRata(line, basis)
   Object.assign(line, { minimum, lead })
