@@ -1,8 +1,7 @@
 /** After a save the user reads these notes, if his voucher has done something else than he would expect. */
 import { plain, toNumber } from '#model/amount.ts'
-import { hasQuantities, SAVE_KEY } from '#model/posting.ts'
+import { hasQuantities } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
-import type { Save } from '#model/voucher.ts'
 import { findOne, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
 import { noteColleaguesOnSave } from './colleagues.ts'
@@ -28,13 +27,6 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
     ...(await noteColleaguesOnSave(tx, voucher, clerk, saved)),
   ]
 }
-
-/**
- * Lines that this save has added count as new, so that the user reads the notes about them. These lines are stored
- * already if the first answer got lost, and the phone asks again.
- */
-export const asKnownBefore = (lines: Line[], { saveKey }: Save) =>
-  lines.map((line) => (line.stored?.[SAVE_KEY] === saveKey ? { ...line, stored: undefined } : line))
 
 /** A user who enters a part of a debt, or of a line's pieces, reads how much of it stays open. */
 export function noteWhatStaysOpen(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {

@@ -326,13 +326,17 @@ describe('a save whose answer got lost', () => {
     expect((await office.save(IN, form)).messages).toEqual([])
   })
 
-  test('a save whose answer got lost still tells which lines were not posted, even if it changed an older voucher', async () => {
+  test('a save whose answer got lost repeats its messages even if it changed an older voucher', async () => {
     const [paper, card] = [await goods(), await goods()]
     const form = office.new(voucher(line(paper, 19.6)))
     await office.save(IN, form)
     form.record.detail = [{ name: '运费' }, { ...form.record.detail[0], quantity: 15.3 }, line(card, 1)]
+    form.record.supplier_fid = 'gone'
     const { messages } = await office.save(IN, form, { isLost: true })
-    expect(messages).toEqual([2, 3].map((at) => `第${at}项排在自由填写的明细后面，没有计入`))
+    expect(messages).toEqual([
+      expect.stringContaining('已被删除，本单只保留名称'),
+      ...[2, 3].map((at) => `第${at}项排在自由填写的明细后面，没有计入`),
+    ])
     expect((await office.askForLostAnswer(IN, form)).messages).toEqual(messages)
     expect(await stock(paper)).toEqual([19.6, 1])
   })
@@ -421,9 +425,10 @@ describe('a form that is out of date', () => {
     his.record.detail[0].quantity = 6
     await office.save(IN, his)
     await expect(office.save(IN, mine)).rejects.toThrow('已被其他人修改')
-    await office.remove(IN, id)
+    const answer = await office.remove(IN, id)
     await expect(office.save(IN, his)).rejects.toThrow('已被删除')
-    await expect(office.remove(IN, id)).resolves.toEqual({ id, messages: [] })
+    // a phone that has missed the answer deletes again
+    await expect(office.remove(IN, id)).resolves.toEqual(answer)
     expect(await stock(paper)).toEqual([0, 0])
   })
 

@@ -1,7 +1,7 @@
 /** Deletes a voucher with its lines, and moves stock, debts and balances back. The user reads the returned notes. */
 import { hasQuantities, incomplete, isUsed } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
-import { lockRows, Refusal, remove, type Database } from '#cloud/store/index.ts'
+import { keepMessages, lockRows, messagesOf, Refusal, remove, saveKeyOf, type Database } from '#cloud/store/index.ts'
 import { moveBalances } from './balances.ts'
 import type { Clerk } from './clerk.ts'
 import { noteColleaguesOnRemoval } from './colleagues.ts'
@@ -28,9 +28,10 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   const rows = await clerk.requireRight('remove', tbname)
   const [record] = await lockRows(tx, tbname, [_id])
   if (record && clerk.otherCompanies.includes(record.gid)) throw new Refusal('记录不属于本公司，没有删除', 409)
+  const keyOfDeletion = saveKeyOf(clerk, _id)
   // A missing voucher is no error: the user may have deleted it before, and lost the answer. For a voucher of a company
   // in which he does not work he gets the same answer, so that he does not learn whether the voucher exists.
-  if (record?.gid !== clerk.gid) return []
+  if (record?.gid !== clerk.gid) return messagesOf(tx, tbname, keyOfDeletion)
   if (isUsed(record)) throw new Refusal('不能删除已经被使用的记录，', 409)
   const storedLines = await lockLines(tx, voucher, record)
   if (storedLines.some(isUsed)) throw new Refusal('不能删除已经被使用的记录', 409)
@@ -46,5 +47,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
   if (storedLines.length) await remove(tx, lineTable, { _id: { $in: storedLines.map((line) => line._id) } })
   const stockNotes = await moveStock(tx, voucher, items, storedLines, [])
   await moveBalances(tx, voucher, clerk.gid, record)
-  return [...stockNotes, ...(await noteColleaguesOnRemoval(tx, voucher, clerk, record))]
+  const messages = [...stockNotes, ...(await noteColleaguesOnRemoval(tx, voucher, clerk, record))]
+  if (messages.length) await keepMessages(tx, tbname, keyOfDeletion, _id, messages)
+  return messages
 }

@@ -12,9 +12,11 @@ import {
   claimKeys,
   insert,
   isUnchangedSince,
+  keepMessages,
   saveKeyOf,
   lockRows,
   merge,
+  messagesOf,
   Refusal,
   remove,
   update,
@@ -27,7 +29,7 @@ import { fieldsOf, newFields } from './fields.ts'
 import { rememberFormulas } from './formulas.ts'
 import { removedLinesOf, matchLines, linesToStore, withItemIds, type Line } from './lines.ts'
 import { lockItems } from './items.ts'
-import { asKnownBefore, noteWhatStaysOpen, notesOnSave } from './notes.ts'
+import { noteWhatStaysOpen, notesOnSave } from './notes.ts'
 import { giveNumbers } from './numbers.ts'
 import { askAboutSlips } from './questions.ts'
 import { refuseRepeats } from './repeats.ts'
@@ -59,27 +61,12 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const removedIds = voucher.storedLinesCanBeDeleted ? removedFrom(sent.record) : []
   const removedLines = removedLinesOf(lines, linesBefore, { uid: clerk.uid, lateKeys, removedIds })
   const items = await lockItems(tx, voucher, clerk, lines, removedLines)
-  const partsForNotes = {
-    lines: asKnownBefore(lines, sent),
-    items,
-    recordBefore: sent.record._id && recordBefore,
-    sent: sent.record,
-  }
+  const keyOfSave = saveKeyOf(clerk, saveKey)
   // this save was done before, and its answer got lost: the phone gets one now, from what is stored
   if (isDone) {
-    const linesAsNew = lines.map((line) => ({ ...line, stored: undefined }))
-    const messages = [
-      ...noteWhatStaysOpen(voucher, linesAsNew, items),
-      ...(await notesOnSave(tx, voucher, clerk, { ...partsForNotes, recordAfter: recordBefore! })),
-    ]
-    return answerFor({
-      sent,
-      voucher: recordBefore!,
-      lines,
-      linesAfter: lines.map(({ stored }) => stored),
-      items,
-      messages,
-    })
+    const messages = await messagesOf(tx, voucher.tbname, keyOfSave)
+    const linesAfter = lines.map(({ stored }) => stored)
+    return answerFor({ sent, voucher: recordBefore!, lines, linesAfter, items, messages })
   }
 
   // Only changed fields are checked: a voucher that already names a record of another company can still be saved.
@@ -112,10 +99,11 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   const recordAfter: Doc = recordBefore
     ? { ...recordBefore, ...fieldsOf(record, voucher.columns), ...fieldsOfSave }
     : { ...newFields(record, voucher.columns, clerk), ...fieldsOfSave, _id }
+  const savedForm = { lines, items, recordBefore: sent.record._id && recordBefore, recordAfter, sent: sent.record }
   const messages = [
     ...noteWhatStaysOpen(voucher, lines, items),
     ...stockNotes,
-    ...(await notesOnSave(tx, voucher, clerk, { ...partsForNotes, recordAfter })),
+    ...(await notesOnSave(tx, voucher, clerk, savedForm)),
     ...(await reckonPaidPieces(tx, voucher, clerk.gid, lines)),
     ...(await moveBalances(tx, voucher, clerk.gid, recordBefore, recordAfter)),
   ]
@@ -125,6 +113,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   // a claim with lines is for money that is already spent, and needs no approval
   if ((isNew || correctsLateSave) && !lines.length) await clerk.askApproval(voucher.tbname, _id)
   const fieldsOfNewApproval = recordBefore && (await clerk.askApprovalAgain(voucher.tbname, recordBefore))
+  if (messages.length) await keepMessages(tx, voucher.tbname, keyOfSave, _id, messages)
   return answerFor({ sent, voucher: { ...recordAfter, ...fieldsOfNewApproval }, lines, linesAfter, items, messages })
 }
 

@@ -10,7 +10,16 @@ export { withTimeLimit } from './time-limit.ts'
 export { isOutOfReach } from './unreachable.ts'
 export { name, sql } from './sql.ts'
 export { count, find, findOne, lockRows, read, valuesInUse } from './read.ts'
-export { claimKeys, releaseKey, forgetOldSaveKeys, isUnchangedSince, saveKeyOf, closeSave } from './save-keys.ts'
+export {
+  claimKeys,
+  closeSave,
+  forgetOldSaveKeys,
+  isUnchangedSince,
+  keepMessages,
+  messagesOf,
+  releaseKey,
+  saveKeyOf,
+} from './save-keys.ts'
 export { insert, makeDefault, merge, refuseLong, remove, update } from './write.ts'
 export { Refusal } from './types.ts'
 export type { Database, Sql, HiddenFields, View, ViewOf } from './types.ts'

@@ -76,6 +76,19 @@ export async function isUnchangedSince(tx: Database, tbname: string, _id: string
   return found.length > 0
 }
 
+/** Stores what the user is told about a save. If the answer gets lost, `messagesOf` finds it for the next one. */
+export const keepMessages = (tx: Database, tbname: string, key: string, _id: string, messages: string[]) =>
+  tx.query(sql`
+    insert into form_keys (tbname, form_key, _id, made, messages)
+    values (${tbname}::text, ${key}::text, ${_id}::text, ${now()}::numeric, ${messages}::text[])
+    on conflict (tbname, form_key) do update set messages = excluded.messages`)
+
+export async function messagesOf(tx: Database, tbname: string, key: string): Promise<string[]> {
+  const [found] = await tx.query<{ messages: string[] }>(sql`
+    select messages from form_keys where tbname = ${tbname}::text and form_key = ${key}::text`)
+  return found?.messages ?? []
+}
+
 const MONTH = 30 * DAY
 
 export async function forgetOldSaveKeys(db: Database) {
