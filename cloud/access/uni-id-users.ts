@@ -75,8 +75,8 @@ function rowsFor({ match, isJoined }: Ask) {
 }
 
 /**
- * The user sees the whole numbers of people who follow him. Those of his staff stay hidden in part: a founder could put
- * any person on his staff list to read the number.
+ * The user sees the whole phone numbers of people who follow him. It is not enough that a person is on his staff list:
+ * a founder can put anybody on that list.
  */
 async function accountsWithWholeNumbers(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []

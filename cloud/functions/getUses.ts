@@ -16,8 +16,8 @@ export default async function getUses(call: Call) {
   refuseConditionsOnOtherTables(datar)
   const write = { db: withTimeLimit(db), me, datar, address, settings }
   const uses = await usesOf(write)
-  // The trial deletion counts as a write. For a user who has reached today's limit it is left out: if a record must
-  // stay, he reads the reason only after he has confirmed the deletion.
+  // `tryOut` counts as a write, so the server skips it for a user who has reached today's limit. If a record must stay,
+  // this user reads the reason only after he has confirmed the deletion.
   if (mayBeUsed(datar.tbname) && !(await hasWrittenTooMuch(call)))
     await limitedWrite(call, 'delete', (tx) =>
       tryOut({ ...write, db: withTimeLimit(tx), isTrialDeletion: true }),
@@ -26,8 +26,8 @@ export default async function getUses(call: Call) {
 }
 
 /**
- * A user can always delete his personal records, except companies. Vouchers need no trial deletion: their field `used`
- * says whether they must stay.
+ * A user can always delete his personal records, except companies. Vouchers need no `tryOut`: their field `used` says
+ * whether they must stay.
  */
 function mayBeUsed(tbname: string) {
   const { mainID, rowsOf } = placeOf(tbname)?.data ?? { mainID: 'uid' }

@@ -1,4 +1,7 @@
-/** No voucher moves balances yet: for that, its column `supplier` needs a `datar` with the table of the partners. */
+/**
+ * Moves the balances of partners and of the company. This does nothing yet, since no voucher has a column `supplier`
+ * whose `datar` names the table of the partners.
+ */
 import { difference, round, sum } from '#model/amount.ts'
 import { movedBalance } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'

@@ -110,7 +110,7 @@ describe.each([
     expect((await office.askForLostAnswer(money, form)).messages).toEqual(['还差60，仍列为未结'])
   })
 
-  test('an old debt, from when the server stored no rest, counts as settled until its payment is changed', async () => {
+  test('an old debt whose record has no `rest` counts as settled until a user changes the amount of its payment', async () => {
     const id = await storeDebt(100)
     const { form } = await pay(id, 40)
     await update(world.db, items, { _id: id }, { rest: null })

@@ -102,8 +102,8 @@ test('a user who asks what became of a save can’t read a record that is closed
   await world.employ(boss, gid, clerk, { [tbname]: { look: false, add: true } })
   await world.employ(boss, firm, clerk, { [tbname]: { edit: true } })
   const [_id] = (await insert(world.db, tbname, [{ gid, uid: boss.uid, remark: '机密' }])).ids
-  // The clerk can't read this record of the first company. He sends a change of it as if it were in the second, where
-  // he may edit. Then he uses the same key for a new record in the first.
+  // The record belongs to the first company, where the clerk can't read it. He sends a change that names the second
+  // company, where he may edit. Then he adds a record to the first company with the key of that change.
   const ways = [adding(tbname), posting(tbname)].flatMap((save) => [true, undefined].map((asks) => ({ save, asks })))
   for (const { save, asks } of ways) {
     const sent: Doc = save({ supplier: '白鹭', supplier_fid: 'c', detail: [], [GENERATED_KEY]: ['remark'] })
@@ -135,7 +135,7 @@ describe('a user who may apply for loans, but not change any', () => {
   })
 
   test.each<[string, number, (id: string) => unknown]>([
-    ['may correct a loan whose answer got lost', 200, () => {}],
+    ['may correct his loan if he got no answer when he saved it', 200, () => {}],
     [
       'may not correct a loan that a colleague has changed since',
       403,
@@ -189,7 +189,7 @@ describe('a correction after a lost answer', () => {
     expect(await send('ZSGC', change('晚', [lost.saveKey]))).toMatchObject({ status: 200, updated: 1 })
   })
 
-  test('a correction of a colleague’s loan after a lost answer asks for no second approval', async () => {
+  test('a loan gets no second request for approval when a colleague changes it, gets no answer, and corrects his change', async () => {
     const [asker, editor] = [await world.person('asker'), await world.person('editor of loans')]
     await world.employ(boss, gid, asker, { T_lendMoney: { add: true } })
     await world.employ(boss, gid, editor, { T_lendMoney: { add: true, edit: true } })

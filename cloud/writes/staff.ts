@@ -1,4 +1,4 @@
-/** A punch names a person by his staff number. So a person with punches can't be deleted, or lose his number. */
+/** Attendance machines know workers by number only. So a worker with punches can't be deleted, or lose his number. */
 import { jobNumberOf } from '#model/numbers.ts'
 import { placeOf } from '#app/tables.ts'
 import { lockRows, Refusal } from '#cloud/store/index.ts'

@@ -1,4 +1,4 @@
-/** Fills the trial company with the books of a small workshop, by the app's requests. Browser tests use these books. */
+/** Fills the trial company with the books of a small workshop. Browser tests use these books. */
 import { readSettings } from '#cloud/settings.ts'
 import { loadPinyin } from '#model/pinyin.ts'
 import type { Doc, Filter } from '#model/request.ts'

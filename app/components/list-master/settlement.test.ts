@@ -195,7 +195,7 @@ test.each<[string, Case]>([
       question: '甲 本次10单 55元（未结共12单 78元，列表上是77元）',
     },
   ],
-])('exactly what the question has named is settled: %s', async (_, { open, total, filter, ...expected }) => {
+])('the app settles exactly what it has asked the user about: %s', async (_, { open, total, filter, ...expected }) => {
   books = open
   const { one, settle } = showing([total], filter)
   await settle()

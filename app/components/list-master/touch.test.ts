@@ -32,7 +32,7 @@ test.each([
   expect(ids(tickedRows(list))).toBe('ab')
   touchTicked(list, [0, 'uncheck', a!, 'name'])
   expect([ids(tickedRows(list)), hasEnded(list)]).toEqual(['b', false])
-  // the user taps the box itself, which has removed its tick before the list hears of it
+  // the user taps the box of the row: the box first removes its tick, then tells the list
   b!.check = '0'
   touchTicked(list, [-1, 'btnChange', b!, 'check'])
   expect(hasEnded(list)).toBe(true)

@@ -45,7 +45,7 @@ test.each<[string, Doc | undefined, Doc, unknown]>([
     expect.stringContaining('备注 字数介于 0~50 个'),
   ],
   ['personnel/staff', undefined, { name: '林小雨', remark: '👍'.repeat(50) }, true],
-  // a stored text that is too long may become shorter
+  // a text above the limit is accepted if the stored one was even longer
   ['personnel/staff', { _id: '1', remark: '长'.repeat(60) }, { name: '林小雨', remark: '长'.repeat(55) }, true],
   [
     'personnel/attendance/attClass',

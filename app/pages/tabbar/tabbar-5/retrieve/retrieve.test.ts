@@ -25,7 +25,7 @@ test('the user learns from his next search that his account is restored, if the 
     check: { telphone: () => true },
     $page: { leave: vi.fn() },
   }
-  // the server closes the new account of the number, since the user wants the old one back
+  // two accounts have this phone number: when the server restores the old account, it closes the new one
   vi.mocked(zuvData).mockResolvedValueOnce(foundClosed('old')).mockResolvedValueOnce(foundClosed('new'))
   vi.mocked(call)
     .mockRejectedValueOnce(new CloudError('该手机号已注册了新账号', 409, ['new']))

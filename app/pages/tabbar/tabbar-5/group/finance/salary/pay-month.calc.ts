@@ -4,7 +4,7 @@ import type { Doc } from '#model/request.ts'
 
 type Subject = '工资' | '考勤'
 
-/** A new pay run is for the month before, and so is the attendance sheet that it reads. */
+/** The forms for a new pay run and for a new attendance sheet begin with last month. */
 export function lastMonth(time: number, subject: Subject) {
   const { year, month } = chinaParts(time)
   const salaryDate = chinaTime(year, month - 1)

@@ -8,7 +8,7 @@ export default editPage(data, {
   question: positionWithoutRights,
   calculate(event, fa) {
     fillPersonSamples(event, fa)
-    // this has no effect yet: the server marks no worker as used, so the user can always change the job number
+    // this has no effect yet: the server never sets `used` for a worker, so the user can always change the job number
     const [, , record] = event ?? []
     if (record?.used) fa.tb_options!.columns.find(({ id }) => id === 'jobNum')!.readOnly = true
   },
