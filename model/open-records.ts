@@ -33,7 +33,7 @@ export const OPEN: Filter = { $open: true }
 /** Finds the records on waiting lists. `noCalculate` marks records that a user has taken off the list. */
 export const WAITING: Filter = { ...OPEN, noCalculate: { $ne: 1 } }
 
-/** Returns what is left after these payments. Only payments with the sign of the debt count. */
+/** Returns what is left after these payments. A payment counts only if it has the same sign as the debt. */
 export function restAfter(record: Doc, due: Due, payments: unknown[]): number {
   const whole = dueOf(record, due)
   const sign = Math.sign(toNumber(whole))

@@ -191,7 +191,7 @@ const moveHistory = (steps: number) =>
     const arrived = () => {
       endOwnMove = undefined
       forget()
-      // if a question opened now, this same event would close it again
+      // The `popstate` event closes all popups. So the app must not ask a question until the event has ended.
       later(0, resolve)
     }
     const forget = later(LOST_AFTER, arrived)

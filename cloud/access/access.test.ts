@@ -568,13 +568,13 @@ describe('accounts', () => {
         [],
       ],
       [
-        'a visitor finds the closed account of his number',
+        'a sign-in page finds the closed account of a visitor’s number',
         () => world.visitor,
         { telphone: `del_${gone}` },
         found('关', `del_${gone}`),
       ],
       [
-        'a user finds the closed account of his number',
+        'a sign-in page finds the closed account of a number, also for a user who is signed in',
         () => stranger.ask,
         { telphone: `del_${gone}` },
         found('关', `del_${gone}`),
@@ -599,8 +599,8 @@ describe('accounts', () => {
         { $or: [{ telphone: gone }, { telphone: open }] },
         [],
       ],
-      ['a user finds no closed account by its name', () => stranger.ask, { nickname: '关' }, []],
-      ['a user finds no closed account by its number', () => stranger.ask, { telphone: { $regex: gone } }, []],
+      ['a search for a name finds no closed account', () => stranger.ask, { nickname: '关' }, []],
+      ['a search for a number finds no closed account', () => stranger.ask, { telphone: { $regex: gone } }, []],
       [
         'a user finds a closed account by its id, and does not see its number',
         () => stranger.ask,
@@ -642,7 +642,7 @@ describe('accounts', () => {
       })
       const { id: gid } = await ask('T_group', 'TianJia', { contentObj: { groupname: '陷阱' } })
       await ask('T_staff', 'TianJia', { contentObj: { gid, name_fid: friend.uid, state: '1' } })
-      // state 2: the friend is followed by the user, but does not follow him yet, so the friend's number stays hidden
+      // state 2: the friend does not follow the user, so the user does not see the friend's whole number
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 2 } })
       expect(await read()).toEqual(['132****0003', '132****0003'])
       await friend.ask('T_friend', 'TianJia', { contentObj: { nickname_fid: uid, state: 1 } })
@@ -699,7 +699,7 @@ describe('pictures and files on other servers, which would learn who opens a rec
   const names = new Set(
     tables.filter(({ data }) => decidersOf(data) !== 'administrator').map(({ data }) => data.tbname),
   )
-  // this test leaves out accounts, which users have already, and shares, which never change
+  // this test leaves out accounts, since no request can add one, and shares, since no request can change one
   for (const other of ['', 'uni-id-users', 'T_share']) names.delete(other)
 
   test.each([...names])('a record of %s keeps no pictures and files of other servers', async (tbname) => {

@@ -42,7 +42,7 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
     'SC0Z',
   ],
   [
-    'a code of five initials changes at the fourth character if its length is set to 4',
+    'initials longer than the set length are not cut (SCY0B follows SCYXB)',
     letterCodes('SCYXB', 4),
     ['SCYXB'],
     'SCY0B',

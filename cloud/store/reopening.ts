@@ -55,7 +55,7 @@ export class ReopeningDatabase {
   static open = async (make: () => Promise<PGlite>, folder?: string) =>
     new ReopeningDatabase(make, folder, await make())
 
-  /** Callers must wait until the query before has ended. */
+  /** Callers must wait until the previous query has ended. */
   async use<T>(work: (pglite: PGlite) => Promise<T>): Promise<T> {
     this.current ??= await this.#reopen()
     try {

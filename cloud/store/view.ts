@@ -37,7 +37,10 @@ export function throughView(source: Source, view: View): Source & { rows: Sql } 
   }
 }
 
-/** The column with a field's text pieces, also those of hidden text. A search finds a record only by visible text. */
+/**
+ * The column with the pieces of a field's text, also of hidden text. A search uses them only to find likely records
+ * quickly, and then looks into the visible text of each record.
+ */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 
 export const hides = ({ fields = [], allExcept }: HiddenFields, field: string) =>

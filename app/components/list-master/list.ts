@@ -21,7 +21,7 @@ export const emptyList = () => ({
   outOfSight: [] as Doc[],
   keepsTicksInSearch: false,
   shownRequest: undefined as ZuvEvt | undefined,
-  /** Of all rows that the request finds, the list shows those from place `from` to the one before `end`. */
+  /** The list shows `slice(from, end)` of all rows that the request finds. */
   from: 0,
   end: 0,
   total: 1,

@@ -50,7 +50,7 @@ export function tickNone(list: List) {
   toast('取消选择')
 }
 
-/** For the rights of a position, "all" and "none" give and take the right to look at the tables. */
+/** In the list of a position's rights, a marked row means that the position may look at the table. */
 function mark(list: List, row: Doc, on: boolean) {
   if (isRightsMatrix(list)) row.permission.look = on
   else row.check = on ? '1' : '0'

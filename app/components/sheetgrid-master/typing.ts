@@ -93,7 +93,7 @@ export function chooseItem(sheet: Sheet, cell: Place, { value, id, adds }: Item)
   discardTyping(sheet)
   if (adds === undefined) changeCell(sheet, cell.row, cell.x, value, id)
   else void addMissingRecord(sheet, cell, adds)
-  // the cell gets a new field, without these words
+  // the bar gets a new text field: the old one ignores all words that come after the choice
   sheet.shown = undefined
   showValue(sheet)
 }
