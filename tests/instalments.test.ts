@@ -1,4 +1,4 @@
-/** Customers pay for deliveries in parts, and several workers make the pieces: lists and forms show what is left to pay. */
+/** Customers pay in parts, and workers share the pieces of a delivery: lists and forms show what is left to pay. */
 import { expect, test } from 'vitest'
 import { gid, GROUP, useOffice } from './office.ts'
 
