@@ -4,7 +4,7 @@ import { CHATS, GONE, writeNotice } from '#model/socket.ts'
 import { sendNotices } from '#cloud/message/connections.ts'
 import { sql, type Database } from '#cloud/store/index.ts'
 
-/** Other changes of the user's chats wait until this one is stored. Each change has a later time than the one before. */
+/** Other changes of the user's chats wait until this one is stored. Each has a later time than the one before. */
 export async function lockChats(tx: Database, uid: string): Promise<number> {
   const [{ at }] = await tx.query<{ at: number }>(sql`
     insert into chat_turns (uid, at) values (${uid}::text, ${now()}::numeric)
