@@ -147,4 +147,5 @@ test.each([
   ['.profile', 'file.profile'],
   ['no extension', 'no extension'],
   [`${'长'.repeat(300)}.docx`, `${'长'.repeat(40)}.docx`],
+  ['报价.一二三四五六七八九𠮷田', '报价.一二三四五六七八九𠮷'],
 ])('a file that is uploaded as %j is stored as %j', (given, name) => expect(nameFor(given)).toBe(name))

@@ -42,14 +42,11 @@ const LONGEST_NAME = 40
 /** The user's name for the file, without characters that a disk or an address can't have. */
 export function nameFor(given: string): string {
   const name = given.replace(/^.*[\\/]/s, '').replace(/[^\p{L}\p{M}\p{N}\p{So} ()（）《》_.,，、+=@&-]/gu, '_')
-  const extension = extensionOf(name)
-    .replace(/[^\p{L}\p{N}]/gu, '')
-    .slice(0, 10)
+  const extension = beginningOf(extensionOf(name).replace(/[^\p{L}\p{N}]/gu, ''), 10)
   const stem = (extensionOf(name) ? name.slice(0, name.lastIndexOf('.')) : name).replace(/^[. ]+/, '')
-  const short =
-    [...stem]
-      .slice(0, LONGEST_NAME)
-      .join('')
-      .replace(/[. ]+$/, '') || 'file'
+  const short = beginningOf(stem, LONGEST_NAME).replace(/[. ]+$/, '') || 'file'
   return extension ? `${short}.${extension}` : short
 }
+
+/** `slice` alone could cut a rare Chinese character or an emoji in two: no address can have half of one. */
+const beginningOf = (text: string, length: number) => [...text].slice(0, length).join('')
