@@ -58,7 +58,7 @@ test('the page contains the settings of the app and no secret, and no setting ca
   expect(JSON.parse(/id="settings">(.*)<\/script>/.exec(page)![1]!)).toMatchObject({ avatar: '</script>$&' })
 })
 
-test('a visitor can’t make up his address: only our own proxy tells it', async () => {
+test('a visitor can’t forge his IP address: the server believes only its own proxy', async () => {
   const db = await testDatabase(['uni-id-users'])
   for (const [TRUST_PROXY, expected] of [
     ['', '10.0.0.1'],

@@ -23,7 +23,10 @@ const sounds = {
   'A3055-test.mp3': ['bell', 'A5@0 D6@0.13', 0.9],
 }
 
-/** For each voice: how loud its overtones are, by frequency (the note's own is 1), and in how many seconds it fades. */
+/**
+ * For each voice: how loud its overtones are, and in how many seconds it fades.
+ * Overtone 2 has twice the frequency of the note.
+ */
 const voices = {
   bell: { overtones: { 1: 1, 2.01: 0.45, 3.02: 0.2, 5.4: 0.08 }, fade: 0.28 },
   bar: { overtones: { 1: 1, 3.98: 0.22 }, fade: 0.11 },

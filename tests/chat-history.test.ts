@@ -37,7 +37,7 @@ test('a long chat can be scrolled back to its beginning, and does not jump while
   const lines = phone.shown().locator('.chat-line')
   await lines.filter({ hasText: '第59句' }).waitFor()
   const list = scroller(phone)
-  // the first messages fill more than the screen
+  // the newest messages, which load first, fill more than the screen
   await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(400)
   const first = (await lines.first().elementHandle())!
   const count = await lines.count()

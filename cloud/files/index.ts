@@ -24,7 +24,7 @@ const files: ServerPart = (server, context) => {
   const { settings } = context
   const folder = resolve(settings.dataDir, 'files')
   mkdirSync(folder, { recursive: true })
-  // Node.js ends all requests that take longer than this. Only uploads take so long: others have shorter limits.
+  // Node.js ends every request after this time. Only uploads get so much time: all other requests have shorter limits.
   server.server.requestTimeout = PACE.longest
   void server.register(async (part) => {
     uploads(part, folder, context)

@@ -5,7 +5,7 @@ interface Pace {
   /** In each of these spans, in milliseconds, at least `least` bytes have to arrive. */
   every: number
   least: number
-  /** Milliseconds until the whole request has arrived. */
+  /** The whole request has to arrive within this many milliseconds. */
   longest: number
 }
 

@@ -1,6 +1,6 @@
 /** A print job as plain text: what it is, its head, and its lines in columns. */
 
-/** These signs separate the rows of a print job, and the cells of a row. Sheets have the second pair. */
+/** These signs separate the rows of a print job, and the cells of a row. Spreadsheet pages use the second pair. */
 const signPairs = [
   { row: '€', cell: '￡' },
   { row: '@', cell: ';' },

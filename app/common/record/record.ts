@@ -73,7 +73,7 @@ export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): bool
   )
 }
 
-/** Puts records in the place of the ids on a loaded record's lines: goods, for example. */
+/** Replaces the id in each line's `productId` by the record that has this id, for example an article. */
 export function joinLines({ quote: referredRecords = [], quote1: goods = [], ...record }: Doc): Doc {
   const find = (rows: Doc[], id: unknown) => deepCopy(rows.find((row) => row._id === id))
   for (const line of record.detail ?? []) {

@@ -1,4 +1,7 @@
-/** The column titles of a spreadsheet page: the first one stays in sight. The user drags their edges. */
+/**
+ * The column titles of a spreadsheet page. The first title stays in sight while the others scroll sideways.
+ * The user drags the edge of a title to set the width of its column.
+ */
 import type { ShownColumn, Widths } from './widths.ts'
 
 export const HEAD = 45 // the height of the titles in pixels

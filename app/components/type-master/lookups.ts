@@ -55,7 +55,7 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
 }
 
 /**
- * Offers the values of stored records in the form's first fields.
+ * The form's first fields offer the values of the stored records that were found.
  * If the user adds an article that is stored already, the form goes on with the stored one.
  */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {

@@ -16,7 +16,7 @@ const shown = (sheet: unknown[][]) =>
 
 test.each<[string, unknown[][], string[]]>([
   [
-    'below the title of the sheet, each once',
+    'below the title of the sheet, and only once if they stand there twice',
     [
       ['考勤记录表'],
       ['部门', '姓名', '考勤号码', '日期时间', '机器号'],
@@ -70,7 +70,7 @@ test.each<[string, unknown[][], string[]]>([
   ],
 ])('punches are read %s', (_, sheet, expected) => expect(shown(sheet)).toEqual(expected))
 
-test('punches without a job number are matched to workers by name; people who match no worker, or several, are listed', () => {
+test('punches without a job number are matched to workers by name; `notOnStaff` lists the people whose punches are left out', () => {
   const at = '2026-12-03 8:00'
   const { punches, notOnStaff } = read(
     ['工号', '姓名', '时间'],
