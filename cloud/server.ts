@@ -97,9 +97,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // The app can draw a picture on a canvas only if the picture came with the permission below. When a page only
-    // shows a picture, the browser gets no such permission: `Origin` makes the browser load the picture again for the
-    // canvas. `/assets/` has no pictures, so phones load its files only once.
+    // With `Origin` in `vary`, the browser loads a picture again when the app draws it on a canvas. The copy that a
+    // page has shown came without the permission below, and can't be drawn. `/assets/` has no pictures: without
+    // `Origin` phones load its files only once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

@@ -1,2 +1,2 @@
-/** Milliseconds that a test waits at most for what a user would see: machines may be busy. */
+/** How long a test waits for the page before the test fails, in milliseconds. Pages are slow on a busy machine. */
 export const PATIENCE = 60_000

@@ -119,7 +119,7 @@ export function beginStack(page: Page, newDepth: number) {
   else pagesOverTab.push(page)
 }
 
-/** The pages above a depth. With -1 these are all but the tab page. */
+/** The pages of `pagesOverTab` that lie above a depth. All of them lie above the depth -1. */
 export const pagesAbove = (to: number): Page[] => pagesOverTab.slice(Math.max(to + pagesOverTab.length - depth(), 0))
 
 /** Closes the pages above a depth. False if the page of that depth is not open. */

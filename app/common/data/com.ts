@@ -36,7 +36,7 @@ export const com = {
   /** The company that was active when the page was opened. */
   gid: '',
   disabled: false,
-  /** If true, long presses on cards do nothing, and cards have a field for a quantity where the user picks records. */
+  /** If true, cards ignore long presses, and have a field for a quantity if the user picks them for another page. */
   cardNumBoxshow: false,
   /** The requests of a list: for all rows, and for those that the user has searched. */
   zuvEvt1: '' as ZuvEvt | '',

@@ -30,7 +30,7 @@ export function withoutEmptyColumns(table: string[][]): string[][] {
   return table.map((row) => row.filter(isFilled))
 }
 
-/** A delivery note has its own columns for what the goods are called. */
+/** A delivery note begins with three columns that describe the goods. This function returns the columns after them. */
 export const noteColumns = (lines?: PageData) =>
   lineColumns(lines).filter(({ id }) => !['name', 'size', 'productId'].includes(id))
 

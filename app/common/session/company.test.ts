@@ -83,7 +83,7 @@ test('a user without a company sees the example company', async () => {
 })
 
 test.each([[['A'], false] as const, [[], true] as const])(
-  'until the server answers, a page has room for the note “您还没有组织” only if the user last had no company (he had %j)',
+  'while the app starts, it leaves room for the note “您还没有组织” if the user’s last known companies were %j: %j',
   async (known, hasNone) => {
     phone[TOKEN_KEY] = 'anna.token'
     companies = known.map((_id) => ({ _id }))

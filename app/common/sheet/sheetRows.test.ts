@@ -71,7 +71,7 @@ test.each([
     { name: 'x' },
     { name: 'x', up_time: expect.any(Number) },
   ],
-  ['a date that users type stays when another field is changed', { typed: true }, { name: 'x' }, { name: 'x' }],
+  ['a date typed by hand is not replaced by the time of a change', { typed: true }, { name: 'x' }, { name: 'x' }],
   ['a date that a user types is saved as it is', { typed: true }, { up_time: 5 }, { up_time: 5 }],
 ])('%s', async (_, more, content, contentObj) => {
   const { state } = sheet([column('name'), column('up_time', 'calendar', more)])

@@ -18,7 +18,10 @@ export interface Next {
 const CONFIRM = { name: '确定', command: 'affirm.png' }
 const OPEN_TOOLS = { name: '操作', command: 'list.png' }
 
-/** Returns undefined while no row is chosen. The rights of a position can be confirmed even if none is ticked. */
+/**
+ * Returns undefined while no row is chosen. Only the list of a position's rights always has a button, so that the user
+ * can also take all rights away.
+ */
 export function nextOf(list: List): Next | undefined {
   if (isRightsMatrix(list)) return { ...CONFIRM, note: `${visibleTables(list).length}项` }
   if (list.fa.follow) return addFriends(list)

@@ -1,7 +1,7 @@
 import { bookkeeping, col, sheet, slot, withoutLinks } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Print terminals are programs on the computers of a company. Each one writes into this table that it is running. */
+/** Print terminals are programs on the computers of a company. Each one stores here when it last ran. */
 export default {
   tbname: 'T_online',
   mainID: 'uid',

@@ -31,7 +31,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     if (!times.length || !(row.jobNum || name)) continue
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
-    // some machines have numbers of their own, so a worker's job number may stand beside the name of a colleague
+    // some machines have their own number for each worker, which can be the same as a colleague's job number
     const isNameOfAnother = name !== person?.name && byName.has(name)
     if (!person?.jobNum || isNameOfAnother) {
       notOnStaff.add(`${row.jobNum ?? ''}${name}`)
