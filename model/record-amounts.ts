@@ -14,7 +14,7 @@ const SALE_FACTOR = 1.5
 /** Enough for a quantity and a price with four decimals each. */
 const MOST_PLACES = 8
 
-/** Returns only the fields that change. */
+/** Returns only the calculated fields, not the whole record. */
 export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: AmountRules): Doc {
   const has = (...ids: string[]) => ids.every((id) => columns.includes(id))
   const isSet = (id: string) => toNumber(record[id]) !== 0

@@ -100,7 +100,7 @@ test('an article that is deleted while a delivery is open keeps its name there',
   expect(await line.textContent()).not.toContain('引用ID')
 })
 
-test('of two colleagues who enter the same customer, the second is told that he exists', async () => {
+test('if two colleagues enter the same customer, the one who saves second reads that this customer exists already', async () => {
   const { boss, mine } = office
   const his = await colleague(`groupBook/Edit?id=${gid}&back=1`)
   await mine.open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
@@ -118,7 +118,7 @@ test('of two colleagues who enter the same customer, the second is told that he 
   expect(await boss.find('T_groupBook', { nickname: '双喜' })).toHaveLength(1)
 })
 
-test('of two workers entered at once, the second gets another number than his form showed, and the user is told', async () => {
+test('if two open forms give two new workers the same number, the user who saves second reads which number his worker gets instead', async () => {
   const { boss, mine } = office
   const second = await (await signInTo(office.server.address, founder)).phone()
   for (const phone of [mine, second]) {
@@ -159,7 +159,7 @@ test('a user loses nothing that he has typed into a delivery if a colleague save
   expect(await boss.first('T_outProduct', { _id })).toMatchObject({ names: '我的名称', remark: '我的备注' })
 })
 
-test('a new delivery whose save lost its answer, and which a colleague has changed since, stays one record', async () => {
+test('a new delivery is stored only once, even if the server’s answer is lost and a colleague changes the delivery before the user saves again', async () => {
   const { boss, mine } = office
   const nickname = '苍耳书店'
   await boss.store('T_groupBook', { nickname, groupCode: 'CESD0' })

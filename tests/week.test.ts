@@ -190,7 +190,7 @@ test('a supplier is paid what his deliveries are worth now, and not what the lis
   expect(await boss.find('T_inProduct', { supplier, used: 1 })).toMatchObject([{ names: '白卡', existCount: -1 }])
 })
 
-test('a user who marks twelve deliveries as paid gets one receipt for ten, although an answer is lost, and is asked about the rest', async () => {
+test('a user who marks twelve deliveries as paid gets a receipt for ten, and is asked about the other two; a lost answer makes no second receipt', async () => {
   const { boss, mine } = office
   const supplier = '新桥书局'
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })

@@ -39,7 +39,7 @@ const actions: Record<string, Action> = {
     const isTrial = account?._id === settings.demo.id
     const isAtHome = account && networkOf(String(account.last_login_ip)) === network
     if (!isAtHome && !isTrial) sharedLimits.push({ key: counts.account, freeTries: 20, maxSeconds: 60 })
-    // many people sign in to the trial account from one network: one who mistypes its password must not lock out others
+    // visitors in one network share the trial account: one visitor's wrong passwords must not lock out the others
     const wait = await countTry(
       db,
       isTrial ? sharedLimits : [{ key: counts.accountHere, freeTries: 3, maxSeconds: 900 }, ...sharedLimits],

@@ -69,8 +69,8 @@ test('users can sign in and work even if the trial account keeps the server busy
 })
 
 test.each<[string, { took: number; concurrency?: number; workerTook?: number; until?: number }, number]>([
-  ['leave most of the time to people at work', { took: 500 }, 5],
-  ['leave most of the time to people at work also on a PostgreSQL server', { concurrency: 20, took: 2000 }, 10],
+  ['can use the server for only a quarter of the time', { took: 500 }, 5],
+  ['can use a PostgreSQL server for only a quarter of the time', { concurrency: 20, took: 2000 }, 10],
   [
     'wait ten seconds at most after the connection to the database was lost',
     { concurrency: 20, took: 60_000, until: 71_000 },

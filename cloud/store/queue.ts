@@ -7,7 +7,7 @@ import { pauses } from './pauses.ts'
 
 interface Requester {
   who: string
-  /** Milliseconds of his longest query or transaction. `limits/requests.ts` limits people without an account by it. */
+  /** Milliseconds of his longest query or transaction, for `limits/requests.ts`. */
   longestQuery: number
 }
 

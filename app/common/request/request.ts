@@ -149,7 +149,7 @@ export const rowsOf = async (
     again,
   })) || []
 
-/** Sends a request without checking the sign-in. Only `msg-master.vue` needs this, which no page shows yet. */
+/** Sends a request without checking the sign-in, for `msg-master.vue`, which no page shows yet. */
 export async function setOldData1(envelope?: ZuvEvt, label = ''): Promise<ZsgcData | false | undefined> {
   if (da.networkType === 'none') {
     toast(NO_NETWORK)

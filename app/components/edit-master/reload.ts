@@ -18,7 +18,7 @@ export async function reload(editor: Editor, storedId?: string) {
   const { fa, myCol, untouched } = editor
   // the user has closed the form: his changes come back when he opens it again
   if (editor.$life.ended) return toast(OVERTAKEN)
-  // after a lost answer the form of a new record doesn't know its id
+  // when the answer to a record's first save is lost, the form does not learn the record's id
   myCol._id ||= storedId
   const content = '记录已被其他人修改，您的修改还没有保存。\n重新载入后，您改过的内容仍会保留。'
   if (!(await modal({ title: '提示', content, confirmText: '重新载入' }))) return

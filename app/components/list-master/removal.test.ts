@@ -109,7 +109,7 @@ test.each([
   [[], '第2项删除成功!', 2],
   [[{ _id: 'b' }], '删除失败!', 3],
 ])(
-  'a record that a colleague has deleted before counts as deleted, one that is still there does not: %j',
+  'when the server deletes nothing, the user reads that the deletion failed, unless a colleague has already deleted the record: %j',
   async (left, told, rows) => {
     Object.assign(answer, { affectedDocs: 0, left })
     const list = openList(['b'])

@@ -34,7 +34,7 @@ export async function hiddenFieldsFor(
 
 type Hidden = Omit<HiddenFields, 'shownOn'> & { openedBy: readonly string[] }
 
-/** In records of people, fields that no page of the table shows are closed to colleagues, too. */
+/** The closed fields of a table. If it describes people, fields that none of its pages shows count as closed. */
 function hiddenIn({ tbname, describesPeople }: TableData): Hidden[] {
   const closed = closedFields(tbname)
   if (!describesPeople) return closed
