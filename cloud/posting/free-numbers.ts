@@ -1,7 +1,7 @@
 /** Finds free numbers for new records, also for thousands that are stored together. */
 import type { Doc } from '#model/request.ts'
 
-/** A search for more numbers than this counts as slow (see `filter.ts`): the server could break it off. */
+/** A search for 100 or more numbers counts as slow (see `filter.ts`): the server stops it if it takes too long. */
 const LOOKED_UP_AT_ONCE = 99
 
 /** Records that are stored together: no two of them get the same number. */

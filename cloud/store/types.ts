@@ -1,6 +1,6 @@
 import type { Filter } from '#model/request.ts'
 
-/** A piece of SQL with its values, which can be pieces, too. Nothing of a request is ever part of the text. */
+/** A piece of SQL with its values. A value can be another piece of SQL. Nothing of a request is ever part of `text`. */
 export interface Sql {
   readonly text: readonly string[]
   readonly values: readonly unknown[]

@@ -117,7 +117,7 @@ test('a small firm settles its month, from the punches to the pay run; a user wh
   const again = run()
   await expect(office.save('T_salary', again)).rejects.toThrow('JS27011001')
   const [first] = (await boss.ask('T_salary', 'ChaXun', { matchObj: { gid } })).data!
-  // the user's consent names a run `other`, so he is asked again about the run that is stored
+  // the server asks again: the user has said yes about a run with the id `other`, not about the stored run
   await expect(office.save('T_salary', again, { agreed: ['other'] })).rejects.toThrow('JS27011001')
   // when the user adds 古 by hand, the server writes this name into the new line
   again.record.detail = [...detail, { productId: { _id: 'staff-古', name: '古' }, amount: 100 }]

@@ -14,7 +14,7 @@ const commission = (endDate: number) => job(6000, { name: '业务抽成', unitPr
 
 const expectNotes = (msg: string, lines: string[]) => expect(msg.split('\n').sort()).toEqual(lines.toSorted())
 
-test('a user who makes a pay run reads who may be paid wrongly, and why', async () => {
+test('a user who makes a pay run is told whose pay is perhaps wrong or missing, and why', async () => {
   const { store, idOf, saveSheet, settle } = await firm([
     { name: '常' },
     { name: '方', left: true, came: days(1, 12) },
@@ -71,7 +71,7 @@ test('a user who makes a pay run reads who may be paid wrongly, and why', async 
   expect(again.msg).not.toMatch(/核算/)
 })
 
-test('people who are paid for days away are named, unless they had paid leave or their usual days off', async () => {
+test('the message names workers who are paid for days on which they did not come, except for paid leave and usual days off', async () => {
   const all = workdays(1, 31)
   const without = (...days: number[]) => punchesOn(all.filter((day) => !days.includes(day)))
   const people: (Person & { paid: number; says?: string })[] = [
@@ -171,7 +171,7 @@ test('of two attendance sheets the one that was saved last counts', async () => 
   expect((await settle()).lines[0]).toMatchObject({ name: '方', bubbDays: 20, amount: 4000 })
 })
 
-test('a pay run can be made from sheets with more punches than one answer may hold', async () => {
+test('a pay run can be made from attendance sheets that are together too long for one answer of the server', async () => {
   const { store, idOf, settle } = await firm([{ name: '方', left: true, came: days(1, 12) }])
   const punches = 'x'.repeat(900_000)
   for (let day = 1; day <= 20; day++) {
@@ -182,7 +182,7 @@ test('a pay run can be made from sheets with more punches than one answer may ho
   expect((await settle()).lines).toMatchObject([{ name: '方', bubbDays: 2, amount: 400 }])
 })
 
-test('people who leave are paid for their days, holidays and leave included', async () => {
+test('a worker who has left the firm is also paid for holidays, and for days off that were not refused', async () => {
   const holiday = [...days(-20, 2), ...days(22, 31)]
   const one = { left: true }
   const { store, idOf, saveSheet, settle } = await firm([

@@ -45,7 +45,7 @@ test.each(vouchers.map(({ tbname, lineTable }) => [tbname, lineTable]))(
 const movingStock = vouchers.filter(({ sign }) => sign)
 
 test.each([...new Set(movingStock.map(({ lineTable }) => lineTable))])(
-  'a line of %s that has moved stock is not deleted alone, and keeps its quantity',
+  'a line of %s that has moved stock can’t be deleted or get another quantity outside the voucher’s form',
   async (lineTable) => {
     const line = await stored(lineTable, { quantity: 5, oldQuantity: 5 })
     await expect(write(lineTable, 'XiuGai', line, { quantity: 6 })).rejects.toThrow('已经保存过')

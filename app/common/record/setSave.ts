@@ -117,7 +117,10 @@ export interface LateAnswer {
   isChanged: boolean
 }
 
-/** Asks the server about a save whose answer got lost. Returns nothing if there is none, or if it is not stored. */
+/**
+ * If the answer to the record's last save got lost, asks the server whether that save is stored. Returns nothing if the
+ * save is not stored, or if no answer got lost.
+ */
 export async function askForLastSave(
   form: Form & { runningUploads?: number },
   record: Doc,
@@ -151,7 +154,8 @@ async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
     return name === 'setSave' ? answer : savedWithoutLines(form, answer)
   } catch (error) {
     const { status, message } = error as CloudError
-    // asked about a save, the server says 410 if it is not stored; after any other refusal this remains open
+    // When the app asks whether a save is stored, status 410 means that it is not. After any other refusal the app has to
+    // ask again.
     const isSure = onlyAsks ? status === 410 : isRefused(status)
     if (isSure) {
       delete record[SENT_KEY]

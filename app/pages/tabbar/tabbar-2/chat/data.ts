@@ -25,7 +25,7 @@ const columns = withoutDefaults([
   col('_id', '_ID', 'text', { ...hiddenAndLocked, ...noPrint, isEdit: false }),
 ])
 
-/** The menu of a long press, with what the user is told after each command. Those with "-1" do not work yet. */
+/** Commands with the id "-1" do not work yet. */
 const messageMenu = [
   { name: '删除', _id: 0, content: '删除成功' },
   { name: '复制', _id: 1, content: '已复制到剪切板' },
