@@ -46,7 +46,7 @@ export interface Column {
   /** Some machines write these numbers without the zeros in front, so 0101 and 101 are the same. */
   ignoresZeros?: boolean
   funs?: CheckCall[]
-  /** Shown in the empty field. In a column of lines: only until the user has chosen a customer or supplier. */
+  /** Shown in the empty field. In a pay run, for example, the hint for lines disappears once a department is chosen. */
   placeholder?: string
   /** Shown below the field: what it does, if its title does not tell. */
   hint?: string
@@ -174,7 +174,7 @@ export interface TableData extends PageSettings {
    * list. A record comes only with the newest rows.
    */
   endless?: Record<string, string>
-  /** When the user picks an account for a new worker, for example, the list leaves out those that workers have. */
+  /** When the user picks an account for a new worker, for example, the list leaves out accounts of other workers. */
   pickedOnce?: boolean
   /** The lines pay workers for work on delivered goods, by the price of the goods. */
   isPieceWork?: boolean

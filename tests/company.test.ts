@@ -158,7 +158,7 @@ test('a user imports goods from a spreadsheet; the second time nothing is added'
   }
 })
 
-test('a request for leave or a loan that starts from the menu reaches the superior and the owner', async () => {
+test('a worker opens the form for leave or a loan from the menu; his request reaches his superior and the owner', async () => {
   const { boss, clerk } = office
   const his = await clerk.phone()
   const own = (await boss.first('T_staff', { name_fid: clerk.user._id, gid }))!

@@ -15,7 +15,7 @@ test('a new line of a purchase has the last price paid for the goods, or else a 
   await store('T_Product', { name: '白卡纸', ...goods })
   // a purchase price of 1 is only what the form for goods suggests: the app takes the selling price instead
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
-  // the last price was paid for a ton of paper: a user who now buys single sheets gets the price before it
+  // the last purchase was a ton of paper: for single sheets the app takes the last price that was paid for a sheet
   for (const [register_date, unit, unitPrice] of [
     [1, '张', 1.7],
     [2, '张', 1.8],

@@ -32,8 +32,8 @@ export const changeAccount: Writer = async (write, writeAsUsual) => {
   const content = (write.datar.contentObj ?? {}) as Doc
   if (isMarkedClosed(content.username)) return close(write)
   const { me, db } = write
-  // A request with `activate_date` restores a closed account, but not if it is about the signed-in user's own account:
-  // a restored account keeps this date, and the profile form sends it with each change.
+  // `activate_date` asks to restore a closed account. The profile form of a restored account sends this date as well:
+  // such a request is about the user's own account, and changes it as usual.
   if (content.activate_date && (!me.uid || write.datar.matchObj?._id !== me.uid)) return restore(write)
   const [account] = me.uid ? await lockRows(db, ACCOUNTS, [me.uid]) : []
   const hasNewPhone = account && content.telphone !== undefined && content.telphone !== account.telphone
@@ -48,7 +48,7 @@ export const changeAccount: Writer = async (write, writeAsUsual) => {
   return answer
 }
 
-/** If the user forgets his password, this number gets the code for a new one. So he proves that the number is his. */
+/** The user must prove that the new number is his, since codes to reset his password will be sent to it. */
 async function proveNewPhone({ db, me, settings }: Write, { telphone, [PROOF_KEY]: proof }: Doc) {
   if (me.uid === settings.demo.id) throw new Refusal('体验账号不能修改手机')
   if (me.uid === settings.administrator.id) throw new Refusal('管理员的手机由服务器设置决定')

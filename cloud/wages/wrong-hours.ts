@@ -5,7 +5,7 @@ import type { Doc } from '#model/request.ts'
 /** On a few days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
-/** When a shift gets other hours, its earlier days look wrong: an attendance sheet judges them by the new hours. */
+/** The sheet judges all days by a shift's present hours. So this also warns if a user has changed the hours since. */
 export function wrongHours(lines: { line: Doc; shiftsOfPosition: Doc[] }[]): string[] {
   /** For each shift and day of the month: how many people did not keep the hours, minus how many did. */
   const misfits = new Map<string, number[]>()

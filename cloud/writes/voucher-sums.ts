@@ -38,8 +38,8 @@ async function recordsToChange(write: Write, most: number): Promise<Doc[]> {
 }
 
 /**
- * Reckons a voucher's sums from its stored lines, since the sums in the user's spreadsheet may be hours old. The answer
- * brings the new ones.
+ * Reckons a voucher's sums from its stored lines, since the sums in the user's spreadsheet may be hours old. If the
+ * request changes a single voucher, the answer brings its new sums.
  */
 export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
@@ -80,7 +80,7 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const content = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (content && !changesAny(content, FIGURES)) return writeAsUsual(write)
   const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
-  // a colleague may just be saving the voucher: a new line waits for him, so that it comes behind his lines
+  // this waits for a colleague who is saving the voucher at the same time, so that a new line comes behind his lines
   const owners = await ownersOf(write, content ? lines : lines.filter(({ amount }) => toNumber(amount)))
   const reply = await writeAsUsual(write)
   if (content && !('amount' in content)) await updateLineAmounts(write, lines)

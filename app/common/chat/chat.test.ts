@@ -92,7 +92,7 @@ test('a picture whose sender has signed out is not sent in the name of the next 
   expect(stored).toEqual([])
 })
 
-test('unsent messages are sent in their order after the app was closed', async () => {
+test('when the user opens the app again, it sends the waiting messages in the order in which he wrote them', async () => {
   answer = () => undefined
   await seconds(3)
   write('一', '二')

@@ -45,7 +45,7 @@ export const check = {
   ...members,
   ...account,
 
-  /** Goes back from the server's list of checks to the one that is built into the app. No page does so yet. */
+  /** Makes the app use its built-in list of checks again, in place of the server's list. No page calls this. */
   async getFuns(): Promise<CatalogueEntry[]> {
     return (da.checkFuns = deepCopy(checkCatalogue))
   },

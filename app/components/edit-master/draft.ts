@@ -45,7 +45,7 @@ export const isUnsaved = (editor: Editor) =>
 export function keepDraft(editor: Editor) {
   forgetOldDrafts()
   const { fa, myCol: record, generated, sources, made, untouched: before } = editor
-  // a locked form leaves earlier drafts alone: it may be locked only until the user's rights are known
+  // a locked form leaves earlier drafts alone: forms are also locked if the app could not load the user's rights
   if (!editor.ready || editor.locked) return
   if (handsRecordBack(fa.opid) || !(unansweredSave(record) || isUnsaved(editor))) return forgetDraft(editor)
   const draft = { uid: editor.writer, at: now(), record, generated, sources, made, memory: fa.memory }
@@ -67,7 +67,7 @@ export function endDraft(editor: Editor) {
 /** A form that is still loading has not read its draft yet: it leaves the draft alone. */
 const forgetDraft = (editor: Editor) => void (editor.ready && storeDraft(editor))
 
-/** Several windows may have the same form open, each with its own draft. Without `draft` the form's own is removed. */
+/** Stores this form's draft, or removes it if none is given. Other windows with the same form keep their drafts. */
 function storeDraft(editor: Editor, draft?: Draft) {
   const otherDrafts = draftsOf(editor).filter(([key]) => key !== editor.formKey)
   const drafts = draft ? [...otherDrafts, [editor.formKey, draft]] : otherDrafts
@@ -79,7 +79,7 @@ function storeDraft(editor: Editor, draft?: Draft) {
 const draftsOf = (editor: Editor): [string, Draft][] =>
   Object.entries(getStorage<Record<string, Draft>>(keyOf(editor)) ?? {}).filter(([, draft]) => isFresh(draft))
 
-/** The user's newest draft that no open form has, in this window or another. */
+/** Returns the user's newest draft, but leaves out drafts of forms that are still open in this or another window. */
 async function findDraft(editor: Editor): Promise<Draft | undefined> {
   const ownDrafts = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
   for (const [key, draft] of ownDrafts.sort(([, one], [, other]) => other.at - one.at))
