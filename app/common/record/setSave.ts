@@ -154,8 +154,8 @@ async function getAnswer(record: Doc, onlyAsks = false): Promise<Saved> {
     return name === 'setSave' ? answer : savedWithoutLines(form, answer)
   } catch (error) {
     const { status, message } = error as CloudError
-    // When the app asks whether a save is stored, status 410 means that it is not. After any other refusal the app has to
-    // ask again.
+    // When the app asks whether a save is stored, status 410 means that it is not. After any other refusal the app has
+    // to ask again.
     const isSure = onlyAsks ? status === 410 : isRefused(status)
     if (isSure) {
       delete record[SENT_KEY]
