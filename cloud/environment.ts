@@ -4,7 +4,7 @@ import { MOBILE_NUMBER } from '#model/phone.ts'
 export function environment(env: Record<string, string | undefined>) {
   const text = (name: string, otherwise = '') => env[name]?.trim() || otherwise
 
-  /** `wanted` ends the sentence of the error. The value itself is not repeated: it may be secret. */
+  /** The error message ends with `wanted`. It does not show the value, which may be secret. */
   function fitting(name: string, otherwise: string, fits: RegExp, wanted: string) {
     const value = text(name, otherwise)
     if (value && !fits.test(value)) throw new Error(`The setting ${name} must be ${wanted}.`)

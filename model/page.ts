@@ -14,7 +14,7 @@ export interface BarConfig {
   title: string
   /** How the bar shows its three buttons. 1: in a capsule; 2: in a box; others: not at all. */
   type: number
-  /** Each names the picture of a button, which is also its command. An empty name means no button. */
+  /** The picture of each button, such as "list.png". A tap sends this name as the command. An empty name: no button. */
   img1: string
   img2: string
   img3: string

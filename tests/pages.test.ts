@@ -59,7 +59,7 @@ test('if a user closes a page, taps another tab and reopens the page by the forw
   await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a user who taps another tab, but taps the current one again while the other loads, stays on the current one', async () => {
+test('a user on the tab 我的 who taps 工作台, and 我的 again before 工作台 has loaded, stays on 我的', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await expectPage('/pages/tabbar/tabbar-5/tabbar-5')

@@ -128,7 +128,7 @@ interface Wait {
 
 let shownWait: Wait | undefined
 
-/** Changes the text of the waiting sign, to say how far an upload is. Without a text the first one comes back. */
+/** Changes the text of the waiting sign, to say how far an upload is. Without `text`, the first text comes back. */
 export type Say = (text?: string) => void
 
 /** Shows the waiting sign until the work is done, or until the user taps it away: he can do so after ten seconds. */

@@ -29,7 +29,7 @@ test('if two windows try to lock a draft at the same moment, one gets it, until 
   holder.close()
   loser.lock('another')
   const last = third.tryToLock('draft')
-  // `loser` gets both questions in order. Its answer about "another" proves that it has heard the one about "draft".
+  // `loser` answers in order: once it has refused "another", it can no longer refuse "draft"
   expect(await third.tryToLock('another')).toBe(false)
   waitForObjections()
   expect(await last).toBe(true)

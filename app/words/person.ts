@@ -10,7 +10,7 @@ const NATIONS = `
   .trim()
   .split(/\s+/)
 
-/** Records hold the place in this list as a text, from "1" on. */
+/** Records store the number of the nation in this list, as a text: "1" is 汉族. */
 export const nations = (): ColumnItem[] => NATIONS.map((name, at) => ({ name, _id: String(at + 1) }))
 
 /** Icons and their colours: for a woman, a man, another sex, a company, and an unknown sex. */

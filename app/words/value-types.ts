@@ -2,7 +2,7 @@
 
 export interface ValueCheck {
   CnName: string
-  /** The call of the check, as spreadsheets run it from stored column settings. Its spaces must stay. */
+  /** The check and its parameters. Stored column settings have the same text, so its spaces must stay. */
   fun: string
   /** Hints in the inputs that belong to the check: a list for several inputs, a text for one, false if there is none. */
   parameter?: string[] | string | false

@@ -7,8 +7,8 @@ import type { Line } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
 /**
- * Locks the items, so that colleagues who save the same ones wait. Goods that the user has typed on a line are added
- * first. Returns the items by id, without deleted ones.
+ * Locks the items: a colleague who saves a voucher with the same items has to wait. Goods that the user has typed on a
+ * line are added first. Returns the items by id, without deleted ones.
  */
 export async function lockItems(
   tx: Database,

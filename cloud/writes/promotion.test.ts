@@ -46,18 +46,16 @@ interface Way {
 const entry = (own: Doc, more: Doc = {}) => ({ gid, name: '甲', name_fid: own.name_fid, position_fid: top, ...more })
 
 test.each<[string, (way: Way) => Write]>([
-  ['enters himself again', ({ own }) => add(entry(own, { state: '1' }))],
-  ['enters himself again, to begin later', ({ own }) => add(entry(own, { state: '0' }))],
+  ['adds a second staff record for himself', ({ own }) => add(entry(own, { state: '1' }))],
+  ['adds a second staff record for himself, as not yet employed', ({ own }) => add(entry(own, { state: '0' }))],
   [
-    'enters himself again in a list, with an earlier date',
+    'adds a second staff record for himself in a list, with an earlier date',
     ({ own }) => add({ gid, name: '乙' }, entry(own, { state: '1', register_date: 5 })),
   ],
   ['changes his own record', ({ own }) => change({ _id: own._id }, { position_fid: top })],
   ['changes all records', () => change({}, { position_fid: top })],
-  [
-    'gives up his position, because a position can hide tables that he would see without one',
-    ({ own }) => change({ _id: own._id }, { position_fid: '' }),
-  ],
+  // a position can hide tables that staff without a position see
+  ['gives up his position', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
   ['takes over a colleague’s record', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
   ['takes over his chief’s record', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],
   [
@@ -66,11 +64,11 @@ test.each<[string, (way: Way) => Write]>([
   ],
   ['brings back all his records', ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 })],
   [
-    'makes his chief’s record the default, and so empties the positions on all other records',
+    'removes the positions of all staff but his chief, by the request that marks a default record',
     () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
   ],
   ['adds a second position to his own', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],
-])('a user who may enter staff can’t give himself a position, as when he %s', async (name, way) => {
+])('a user who may edit staff records can’t promote himself: the server refuses it when he %s', async (name, way) => {
   const { clerk, own } = await clerkNamed(name)
   const others = [entry(own, { state: '3', register_date: 3 }), { ...own, _id: '', name_fid: 'colleague' }]
   const [former, colleague] = (await insert(world.db, 'T_staff', others)).ids as [string, string]
@@ -98,7 +96,7 @@ test.each<[string, (own: Doc) => Write]>([
   ],
   ['leaves', ({ _id }) => change({ _id }, { state: '3' })],
   ['deletes himself', ({ _id }) => remove({ _id })],
-])('a user who may enter staff does his work, as when he %s', async (name, work) => {
+])('a user who may edit staff records does his work: the server accepts it when he %s', async (name, work) => {
   const { clerk, own } = await clerkNamed(name)
   await clerk.ask('T_staff', ...work(own))
 })

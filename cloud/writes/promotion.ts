@@ -1,4 +1,4 @@
-/** A user who may enter staff or edit positions decides on the rights of others, and can't extend his own. */
+/** A user who may edit staff records or positions decides on the rights of others, but can't extend his own. */
 import { places } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
 import { positionOpens, RIGHTS, rightsOf } from '#model/rights.ts'

@@ -78,7 +78,7 @@ export async function setTable(
 const askTable = (datar: Omit<Datar, 'tbname'>) => call<ZsgcResult>('ZSGC', { tbname: TABLE, ...datar })
 
 function deleteRequest(fa: PageData, _id: string): Omit<Datar, 'tbname'> {
-  // what the phone keeps of this page has the old columns
+  // the phone may have stored this page with the old columns
   removeStorage(da.routes.at(-1) ?? '')
   return { M_action: 'ShanChu', matchObj: { _id, ...ownerOf(fa) } }
 }

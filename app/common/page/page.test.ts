@@ -26,7 +26,7 @@ test.each([
   [{ _id: 'r' }, '_id', 'XiuGai', 'r'],
   [{ tempId: 'r' }, 'tempId', 'XiuGai', undefined],
   [{ back: '1' }, undefined, 'ChaXun', ''],
-])('a page that is opened with %j has the mode %s', async (options, opid, M_action, _id) => {
+])('of the options %j, the one that sets the mode of a page is %s', async (options, opid, M_action, _id) => {
   const { fa, mode } = await open(`${GROUP}/structure`, options)
   expect(mode).toEqual({ opid, optionid: opid && Object.entries(options).find(([key]) => key === opid)![1] })
   expect(fa).toMatchObject({ M_action, Col: { _id, structureName: '' } })

@@ -54,7 +54,7 @@ async function companiesOf(staffIn: string[], quiet = false) {
 /** Under this key the phone keeps the id of a user who had no company at the last start. */
 const WITHOUT_COMPANY = 'nowhere'
 
-/** Until the server answers, its answer at the last start counts, so that the page does not jump. */
+/** Until the server answers, this returns what was true at the last start: otherwise the page would jump later. */
 export const hasNoCompany = () =>
   !da.share && (da.appOk ? !da.groups.length : isSignInOf(getStorage(WITHOUT_COMPANY) || '-'))
 

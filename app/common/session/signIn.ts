@@ -26,7 +26,7 @@ export async function enterAs({ token, tokenExpired, userInfo = {} }: AccountRep
   emit('logined', userInfo)
 }
 
-/** Finds accounts by their phone number, which has `CLOSED` in front if the user has closed the account. */
+/** Finds accounts by their phone number. The number of a closed account begins with `CLOSED`. */
 export async function accountsOf(telphone: string): Promise<Doc[]> {
   const query = { tbname: 'uni-id-users', M_action: 'ChaXun', matchObj: { telphone }, projectObj: { _id: 1 } }
   const { data } = await call<ZsgcResult>('ZSGC', query)

@@ -18,7 +18,7 @@ beforeEach(() => {
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
-test('typed words fill the search patterns of a column in their order; a pattern that gets no word keeps its word of the last search', async () => {
+test('the first typed word goes into the first search pattern of a column, the second into the second; a pattern without a new word keeps its old one', async () => {
   const datar = {
     tbname: 'T_a',
     matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },
@@ -30,7 +30,7 @@ test('typed words fill the search patterns of a column in their order; a pattern
   expect(lastFilter()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('a cell offers records of another table by their first field; if the column has no search patterns, each typed word searches one field', async () => {
+test('a cell offers the names of found records; without search patterns, the first word searches the name and the second the city, or the whole text searches the name', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])
@@ -53,7 +53,7 @@ test('a search without hits offers to add the record, a failed search does not',
   expect(await idByName(fa, { ...column, colArr: [[], ['name']] }, '林')).toBe('1')
 })
 
-test('a text that names a record is offered once, with its record', () => {
+test('a cell offers each text only once, together with the record of that name if there is one', () => {
   const found = [{ value: '林', text: '林', id: '1' }]
   expect(itemsOf({ source: ['', '林', '周', '周'] } as unknown as Column, found)).toEqual([
     found[0],
