@@ -207,10 +207,10 @@ const line = { minimum: 1000, lead: 1500, count: '800' }
 test.each([
   ['earned above the minimum', line, 2300],
   ['a benefit and an advance', { ...line, boon: 100, lend: -500 }, 1900],
-  ['the minimum: an allowance is not paid on top of it', { ...line, minimum: 3000, subsidy: 200 }, 3000],
+  ['the minimum, and no allowance on top of it', { ...line, minimum: 3000, subsidy: 200 }, 3000],
   ['a benefit on top of the minimum', { ...line, minimum: 3000, boon: 50.1, lastSurplus: 0.2 }, 3050.3],
   [
-    'every part of it',
+    'the sum of all amounts on the line',
     {
       lead: 1,
       count: 2,

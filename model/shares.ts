@@ -1,4 +1,4 @@
-/** When a shareholder pays in or takes out money, sheet and server reckon anew which parts all shareholders have. */
+/** When a shareholder pays in or takes out money, sheet and server reckon anew what share of the total each one has. */
 import { fixed, isNumeric, quotient, sum } from './amount.ts'
 import type { Doc } from './request.ts'
 

@@ -293,7 +293,7 @@ test('a user who types in a new row stays in it when more records load above it'
   const releaseRows = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"page":[2-9]/)
   const releaseIds = await holdRequests(mine.page, '**/fn/ZSGC', /"T_groupBook".*"projectObj":{"_id":1}/)
   await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
-  // pasted cells go where the user was, also into rows that still load
+  // the last two of the pasted cells belong to rows that have not loaded yet
   await cell(0, 1).tap()
   await paste(Array(52).fill('茶').join('\n'))
   await mine

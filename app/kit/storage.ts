@@ -16,7 +16,7 @@ export async function openStorage() {
     if (!key?.startsWith(PREFIX)) return
     const name = key.slice(PREFIX.length)
     if (newValue !== null) values.set(name, newValue)
-    // Only the old value is deleted. A large one that has replaced it may already have come through `tabs`.
+    // The other tab may have replaced the old value by a large one. If `tabs` has already brought that one, it stays.
     else if (values.get(name) === oldValue) values.delete(name)
   })
   if (typeof BroadcastChannel !== 'undefined') {

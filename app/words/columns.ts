@@ -31,8 +31,8 @@ export const locked = { readOnly: true } as const
 export const hidden = { hidden: true } as const
 export const hiddenAndLocked = { hidden: true, readOnly: true } as const
 /**
- * Colleagues see such a field only if their position has a right on this table, or on a table that is given to
- * `confidentialBut`.
+ * Colleagues see such a field only if their position has a right on its table. `confidentialBut('T_salary')` also shows
+ * the field to colleagues with a right on `T_salary`.
  */
 export const confidential = { openedBy: [] }
 export const confidentialBut = (...openedBy: string[]) => ({ openedBy })

@@ -215,7 +215,7 @@ test('a user who has sent a thousand messages can send no more until the receive
 })
 
 describe('a user’s chat log', () => {
-  test('no other user reads or deletes a chat log, also if he puts its id into a record of his own', async () => {
+  test('no other user can read or delete a chat log, not even if he puts its id into a record of his own', async () => {
     const [anna, ben] = await twoFriends()
     await say(anna, ben, '秘密')
     const [{ _id }] = (await friendOf(anna, ben)) as [Doc]

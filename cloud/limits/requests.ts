@@ -31,7 +31,7 @@ const SPAN_FOR_LEAST_BYTES = 15_000
 
 type FindSender = () => Promise<{ uid: string }>
 
-/** Before work waits for the text message service, it calls `endTurn`: then the caller's next request can begin. */
+/** `endTurn` lets the caller's next request begin while this one still waits for the text message service. */
 type Work = (endTurn: () => void) => Promise<unknown>
 
 export class RequestLimits {

@@ -42,7 +42,7 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
-  // The form got the answers to these earlier saves too late. This save changes what those saves have stored.
+  // if the form got the answers to earlier saves late, the user now corrects what those saves have stored
   const lateKeys = lateSaveKeys(sent.record)
   const lateSaveKeysOfUser = lateKeys.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id
@@ -149,7 +149,7 @@ async function updateVoucher(tx: Database, { tbname }: Voucher, record: Doc, row
   if (!(await update(tx, tbname, { _id: record._id }, record, { rows }))) throw new Refusal('权限不足')
 }
 
-/** The number comes last: colleagues who need one wait from here to the end of the transaction. */
+/** The number comes last: from here until the transaction ends, a colleague who needs a number has to wait. */
 async function addVoucher(tx: Database, voucher: Voucher, record: Doc, generated: unknown) {
   const numbers = await giveNumbers(
     tx,

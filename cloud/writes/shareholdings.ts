@@ -4,7 +4,7 @@ import { find, merge } from '#cloud/store/index.ts'
 import { targetsOf } from './targets.ts'
 import type { Writer, Writers } from '#cloud/caller/writer.ts'
 
-/** When one shareholder puts money in or takes it out, the parts of all others change. */
+/** When one shareholder puts money in or takes it out, the shares of all others change. */
 const divideAnew: Writer = async (write, writeAsUsual) => {
   if (write.isTrialDeletion) return writeAsUsual(write)
   const { db, me, datar } = write

@@ -59,7 +59,7 @@ export const commands: Record<string, Command> = {
 
   'gear-filled': (_editor, _fa, { showDrawer }) => showDrawer(),
 
-  /** A long press on the right end of the bar brings the button that opens the drawer; the next one removes it. */
+  /** A long press on the right end of the bar shows or hides the button that opens the drawer. */
   transform({ tellPage }, fa) {
     fa.config.rightIcon = fa.config.rightIcon === 'gear-filled' ? 'search' : 'gear-filled'
     tellPage(-1, 'navbar', '', 'activate')

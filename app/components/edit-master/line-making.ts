@@ -135,7 +135,7 @@ const textsAndNumbersOf = (values: Doc): Doc =>
 
 const isTyped = (id: string, line: Doc, madeValues: Doc = {}) => id in madeValues && !isAlike(line[id], madeValues[id])
 
-/** Changes the list in place: `removeItem` goes on with the same list when the user has answered its question. */
+/** Changes the list in place: `removeItem` holds this list while it asks the user whether to delete a line. */
 function setLines(editor: Editor, lines: Doc[]) {
   const { myCol: record, fa } = editor
   if (!Array.isArray(record.detail)) record.detail = []

@@ -12,7 +12,7 @@ export interface WaitingForm {
 /** The forms that wait for an answer, in the order in which they began to wait. The last one gets the answer. */
 const waitingForms: symbol[] = []
 
-/** Pages with one of these options in their address hand what the user picks or enters to an earlier page. */
+/** If a page has one of these options in its address, an earlier page gets what the user picks or enters there. */
 const ANSWER_OPTIONS = ['sign', 'tempId', 'libertyId', 'ListArrId']
 
 /** Whether the form that opened this page is gone. After a phone has ended the app, only the last page opens again. */

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** The user picks these records from a list. He can't type them, so no function `value` reads a typed text. */
+/** This type has no function `value`, since the user can't type such records: he picks them from a list. */
 export default { text: words }

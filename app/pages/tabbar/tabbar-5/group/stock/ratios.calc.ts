@@ -1,4 +1,4 @@
-/** Sums what all shareholders have paid in and got out, so that their sheet can show the part of each. */
+/** Sums what all shareholders have paid in and got out, so that their sheet can show the share of each. */
 import { sum } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 
@@ -10,7 +10,7 @@ export interface ColumnPlaces {
 
 const NAME = 0
 
-/** Adds up the amounts that the sheet shows, and the stored ones of shareholders who are not in it. */
+/** Adds up the amounts in the sheet, and the stored amounts of shareholders who have no row there. */
 export function totals(holdings: Doc[], sheet: unknown[][], editedRow: unknown[], at: ColumnPlaces): [number, number] {
   const idsInSheet = new Set(sheet.map((row) => row[at._id]))
   const otherHoldings = holdings.filter(({ _id }) => !idsInSheet.has(_id))

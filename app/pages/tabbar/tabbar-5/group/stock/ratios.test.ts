@@ -9,7 +9,7 @@ const holdings = [
   { _id: 'b', fund_number: '300', dividend_number: 50 },
 ]
 
-test('totals add up the amounts that the sheet shows, and the stored ones of shareholders who are not in it', () => {
+test('totals add up the amounts in the sheet, and the stored amounts of shareholders who have no row there', () => {
   const edited = ['甲', '200', '', 'a']
   expect(totals(holdings, [edited], edited, at)).toEqual([500, 50])
   // with two edited rows, the share of each is reckoned from the same total
