@@ -193,7 +193,7 @@ describe('signing in', () => {
     expect(answer).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('signing out ends the sign-in of that phone on the server, and no other', async () => {
+  test('when a user signs out on one phone, the server ends his sign-in there, and keeps those on his other phones', async () => {
     const { demo } = world.settings
     const [mine, another] = [await login(demo.username, demo.password), await login(demo.username, demo.password)]
     expect(await account('logout', {}, mine.token)).toMatchObject({ code: SIGNED_IN })

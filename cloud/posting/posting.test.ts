@@ -104,7 +104,7 @@ describe('a voucher', () => {
     expect([all![0]!.name, all![1]!._id]).toEqual(['新品', first._id])
   })
 
-  test('a voucher moves stock by the stored quantity of a line whose form sends none', async () => {
+  test('a voucher keeps the stored quantity of a line, and moves no stock, when its form sends no quantity', async () => {
     const paper = await goods()
     const form = office.new(voucher(line(paper, 4)))
     const { id: sid } = await office.save(IN, form)
@@ -147,7 +147,7 @@ describe('a voucher', () => {
     expect((await office.save(OUT, form)).messages).toEqual([])
   })
 
-  test('a voucher gives goods back to the stock when others take their place on a line', async () => {
+  test('a voucher whose line gets other goods gives the old ones back to the stock, and takes the new ones', async () => {
     const [paper, card] = [await goods(100), await goods(100)]
     const form = office.new(voucher(line(paper, 10)))
     await office.save(OUT, form)
@@ -618,7 +618,7 @@ describe('numbers', () => {
 })
 
 describe('writes without the form of a voucher', () => {
-  test('a new employee or department gets the next free number if a colleague got the one on its form', async () => {
+  test('a new employee or department gets the next free number if the number on its form is already taken', async () => {
     const { gid } = office
     const add = async (tbname: string, record: Doc, generated: string[] = []) => {
       const contentObj = { gid, ...record, ...(generated.length && { form_numbers: generated }) }
@@ -658,7 +658,7 @@ describe('writes without the form of a voucher', () => {
     expect([await stock(paper), await count(world.db, 'T_inDetail', { sid: id })]).toEqual([[0, 0], 0])
   })
 
-  test('a discount from a sheet is taken off today’s sum, not off the one that the sheet has loaded hours ago', async () => {
+  test('a discount entered in a spreadsheet is taken off the sum that the voucher has now, not off the old sum in the spreadsheet', async () => {
     const form = office.new(voucher(line(await goods(), 4)))
     const { id } = await office.save(OUT, form)
     form.record.detail.push(line(await goods(), 1, { amount: 30 }))

@@ -93,7 +93,7 @@ export const piecesIn = (field: string): Sql => sql`pieces(doc -> ${literal(fiel
 
 export interface Source extends Indexed {
   table: Sql
-  /** Whether the user may see this field. A hidden field reads as missing, wherever his request names it. */
+  /** Whether the user may see this field. A hidden field seems to be missing, wherever his request names it. */
   shows?: (field: string) => boolean
   /** A table to which these records refer, with the fields and rows that the user may see. */
   tableNamed: (tbname: string) => Source & { rows?: Sql }

@@ -23,7 +23,7 @@ export function valueAt(value: unknown, [first, ...rest]: readonly string[]): un
   return valueAt((value as Doc)[first], rest)
 }
 
-/** SQL for the value of a field in a row's document. A field that the user may not see reads as missing. */
+/** SQL for the value of a field in a row's document. If the user may not see the field, the value is null. */
 export function valueInSql(path: readonly string[], shows: Source['shows']): Sql {
   if (shows && !shows(path[0])) return sql`null::jsonb`
   return path.length === 1 ? sql`(doc -> ${path[0]}::text)` : sql`at(doc, ${path}::text[])`

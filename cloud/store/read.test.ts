@@ -169,7 +169,7 @@ describe('joins', () => {
 describe('hidden fields and records', () => {
   const views = { T_outProduct: { rows: { gid: 'g2' }, shows: (field: string) => field !== 'secret' } }
 
-  test('a field that the reader may not see reads as missing, wherever the request names it', async () => {
+  test('a field that the user may not see seems to be missing, wherever his request names it', async () => {
     const rows = async (datar: Partial<Datar>) => (await ask(datar, views)).data
     expect(await rows({ projectObj: { amount: 1, secret: 1, copy: '$secret' } })).toEqual([{ _id: 'z', amount: 999 }])
     expect(await rows({ matchObj: { secret: 'k' } })).toEqual([])

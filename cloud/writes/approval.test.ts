@@ -80,7 +80,7 @@ test('a loan has one request for approval, even if an older app sends a second o
 
 test.each([
   ['a user who learns late that his loan is stored can still correct it; the loan then waits for approval again', true],
-  ['a corrected loan waits for approval again, even if the request does not name the company', false],
+  ['a corrected loan waits for approval again, even if the app sends the correction without the company’s id', false],
 ])('%s', async (_, saysWhose) => {
   const save = saving('T_lendMoney', { amount: 30 })
   const { id } = await send(save)
@@ -147,7 +147,7 @@ test('a user can’t choose who approves his request, and nobody is asked to app
   expect(await find(world.db, 'T_audit', {})).toHaveLength(requestCount)
 })
 
-test('a claim for spent money, a customer, the founder’s leave and imported loans file no request', async () => {
+test('the server asks nobody to approve a new customer, a claim for spent money, the founder’s leave or imported loans', async () => {
   const line = { name: '打车', quantity: 1, unitPrice: 30, unit: '次' }
   const claimForSpentMoney = await send(saving('T_declareMoney', { supplier: '韩', supplier_fid: 'k', detail: [line] }))
   const customer = await send(saving('T_groupBook', { nickname: '白鹭' }), {}, boss)

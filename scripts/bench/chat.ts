@@ -17,7 +17,7 @@ await onBothDatabases(async ({ name, db, isEmbedded, listen }) => {
   await fill(db, people, writers)
   const port = await listen()
 
-  /** For each person: the messages that are still on their way to him, each as the time when it was sent. */
+  /** `underWay[n]` has the sending times of all messages that person `n` has not received yet. */
   const underWay = Array.from({ length: people + 1 }, (): number[] => [])
   const deliveryTimes: number[] = []
 

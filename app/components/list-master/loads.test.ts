@@ -158,7 +158,7 @@ test('quantities that the user has entered stay while he searches for other good
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r4: '1.200,5', r7: 5 }])
 })
 
-test('rows that the user ticks to pick them stay ticked while he searches; a new choice begins without the old ticks', async () => {
+test('rows that the user ticks for a form stay ticked while he searches; after he has ended the choice, his next tick removes the old ticks', async () => {
   const list = await openList(rows(3))
   Object.assign(list.fa, { sign: '1' })
   const ticked = () => tickedRows(list).map(({ _id }) => _id)
@@ -255,7 +255,7 @@ test.each([
   expect([list.countedSums.count, list.symbol, sent.mock.calls.length]).toEqual([count, symbol, requests])
 })
 
-test('the sums of two requests are exact', async () => {
+test('a list adds up the sums from two replies exactly: 0.1 and 0.2 make 0.3', async () => {
   const list = await openList([])
   sent.mockImplementation(async ({ page }) => ({ total: page === 1 ? 500 : 9, summation: page === 1 ? 0.1 : 0.2 }))
   await getCount(list, { datar: { tbname: 'T_x', M_action: 'ChaXun' } })

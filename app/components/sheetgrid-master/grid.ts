@@ -43,7 +43,7 @@ export class Grid {
   /** Found rows stay in sight, whatever the user types into them. */
   private foundRows = new WeakSet<Cells>()
 
-  /** `refusedColumnOf` tells which cell of a row was refused at the last save; -1 if the reason names none. */
+  /** If the last save refused a row, `refusedColumnOf` returns its faulty column, or -1 if that column is not known. */
   constructor(
     host: HTMLElement,
     readonly options: GridOptions,
