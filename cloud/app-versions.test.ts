@@ -7,7 +7,7 @@ import { keepVersions } from './app-versions.ts'
 const folder = mkdtempSync(join(tmpdir(), 'versions-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('phones get the files of an earlier build for a month after a server last ran it', () => {
+test('files of an earlier build are deleted only when no server has used them for a month', () => {
   const build = (...names: string[]) => {
     const built = mkdtempSync(join(folder, 'built-'))
     mkdirSync(built, { recursive: true })

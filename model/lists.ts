@@ -47,7 +47,7 @@ export function mergeLists(before: unknown[], mine: unknown[], theirs: unknown[]
 
 function mergeTexts(before: string[], mine: string[], theirs: string[]): string[] {
   const [deletedByMe, deletedByThem] = [without(before, mine), without(before, theirs)]
-  // if both users delete the same one of two equal elements, or a phone sends its deletion twice, the other one stays
+  // when both users change [a, a] to [a], the result is [a], not []: a phone may have sent the same deletion twice
   const isDeletedOnlyByThem = finderIn(without(deletedByThem, deletedByMe))
   const added = without(without(theirs, before), without(mine, before))
   const unplaced = new Set(added)

@@ -49,7 +49,10 @@ export function windowsOf(shift: Doc): Windows {
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== ''
 
-/** Users also type 8 for 8:00, and 8.30 for 8:30. If the text is no time, no punch counts for the shift. */
+/**
+ * Users also type 8 for 8:00, and 8.30 for 8:30. A text such as 八点 becomes NaN, and no punch lies in a window that
+ * begins or ends with NaN.
+ */
 function secondsOf(value: unknown): number {
   const text = String(value ?? '')
     .trim()

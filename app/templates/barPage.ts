@@ -31,7 +31,7 @@ export default defineComponent({
   },
   onShow() {
     this.bar()?.getRoutes()
-    // sends a user who is not signed in to the sign-in page: this page would wait in vain
+    // `request` finds out who the user is, and opens the sign-in page if he has not signed in
     if (!da.uid) void request()
   },
   onPullDownRefresh() {

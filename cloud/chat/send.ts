@@ -60,7 +60,7 @@ export const waitingFor = (uid: string) => sql`
   from "T_message" where "receiptUsid" = ${uid}::text and ${isWaiting('receipTime')}
     and gid is distinct from ${ALL_COMPANIES}::text`
 
-/** How many messages of one sender may wait for a receiver, who must not find a million of them from a stranger. */
+/** The server refuses a message if this many from the same sender are still waiting for the receiver. */
 const MOST_WAITING = 1000
 
 /** Looks only at the newest messages: a million from other people may be waiting, too, and take long to count. */

@@ -10,7 +10,7 @@ vi.mock('#app/kit/storage.ts', () => ({
   storedUnder: () => [],
 }))
 
-test('the friend list of a user who has signed out is not stored as that of the next one', () => {
+test('the friends of a user who has signed out are not stored as friends of the next user', () => {
   vi.useFakeTimers()
   da.uid = 'one'
   setStoFriendList()

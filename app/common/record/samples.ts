@@ -1,8 +1,8 @@
 import type { Doc } from '#model/request.ts'
 
 /**
- * If the user types into a row of samples, two of them are stored with what he has typed: the kind of a paper, such as
- * "身份证", and the owner of an account. They are usually right.
+ * The samples for the kind of a paper, such as "身份证", and for the owner of an account are usually right. So they are
+ * stored if the user has changed another value in their row.
  */
 const FILLED_WITH_NAME = ['name', 'usName']
 

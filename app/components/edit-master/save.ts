@@ -60,7 +60,7 @@ const tellMaybeStored = () => {
 export async function finishLastSave(editor: Editor, { isLeaving }: { isLeaving: boolean }) {
   if (editor.phase !== 'typing' || editor.askingForLastSave || !unansweredSave(editor.myCol)) return
   if (isLeaving) editor.offersPrinter = false
-  // without an answer nothing is said here: a user who then leaves reads that the record may be stored
+  // if this request fails, no message appears yet: on leaving the form the user reads that the record may be stored
   const finished = finishIfStored(editor, isLeaving).catch(() => {})
   if (!isLeaving) return
   let stopWaiting = () => {}

@@ -65,7 +65,7 @@ test.each([
     '',
   ],
   ['张', [{ _id: '1', nickname: '张三' }], ''],
-])('the user types %j: of the partners %j he means %j', async (text, rows, id) => {
+])('the user types %j, and the server finds %j: the form stores the partner id %j', async (text, rows, id) => {
   const form = formWith({ supplier: text, supplier_fid: '' })
   answers(...rows)
   await typeIn(form, 0, text)
@@ -107,7 +107,7 @@ test('a field offers its fixed choices, and what was typed there before', async 
   expect(form.reportNow).toHaveBeenCalledWith(1, 'calculate', form.myCol, 'type')
 })
 
-test('if a user who picks goods adds an article that is stored already, the form changes to the stored one', async () => {
+test('the user types a stored article: only a form opened from a picking list goes on to edit it', async () => {
   const found = { _id: '7', supplier: 'a', type: 'b', name: 'c', price: 5 }
   for (const [sign, id] of [
     ['1', '7'],

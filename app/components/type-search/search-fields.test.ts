@@ -11,7 +11,7 @@ const columns = [
 ]
 const slots = ['images', 'name', '', 'name', 'price', 'size', 'made', 'gone'].map((id) => slot('其它', id, id))
 
-test('a search form has an empty field for each column on the cards, and finds all records until one is filled in', () => {
+test('an empty search form has a field for each column on the cards, and finds all records', () => {
   const fields = emptyFields(slots, columns)
   expect(fields.map((one) => one.colname)).toEqual(['images', 'name', 'price', 'size', 'made'])
   expect(filterOf(fields, columns)).toEqual({})
