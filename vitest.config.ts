@@ -12,7 +12,7 @@ const patient = {
   env: { QUERY_PATIENCE: '20' },
 }
 
-/** Test files wait for half of their time, so more of them run than there are processors. Each needs 2 GB of memory. */
+/** A test file spends half of its time waiting, so three run at once on two processors. Each needs 2 GB of memory. */
 const forProcessors = Math.ceil(1.5 * availableParallelism())
 const forMemory = Math.floor(totalmem() / 2 ** 31)
 const maxWorkers = Math.max(1, Math.min(forProcessors, forMemory))

@@ -35,7 +35,7 @@ const faults: Record<string, (data: TableData) => unknown[]> = {
       .filter(({ colname }) => colname && !idsOf(data).includes(colname))
       .map(({ colname }) => `slot ${colname}`),
 
-  'a check exists and gets its own parameters': (data) =>
+  'a column names only checks that exist, with parameters that these checks take': (data) =>
     columnsOf(data).flatMap(({ id, funs = [] }, at) =>
       funs.map(({ name, param }) => {
         const takes: string[] = checkNamed(name)?.param ?? []

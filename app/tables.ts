@@ -48,7 +48,7 @@ export function describedFields(tbname: string): Set<string> {
   return new Set(['_id', 'used', SOLD_KEY, ...(columns.includes('dueAmount') ? ['rest'] : []), ...columns, ...cards])
 }
 
-/** All fields that tell a column's value: the server repeats a sum in `oldAccount`, and its unpaid part in `rest`. */
+/** All fields that give away a column's value: `oldAccount` is a copy of `dueAmount`, and `rest` its unpaid part. */
 const fieldsTelling = (column: Column) =>
   column.id === 'dueAmount' ? [...fieldsOf(column), 'oldAccount', 'rest'] : fieldsOf(column)
 

@@ -80,7 +80,7 @@ const specialVisits: Record<string, Visit> = {
     option: async (_, who) => `indexId=${(await who.first('T_friend', { uid: who.user._id }))!._id}`,
     shows: '.chat-line',
   },
-  // this list shows accounts only to a user who picks one
+  // the list of accounts is empty unless the user has opened it to pick one, as `sign=1` says
   'pages/tabbar/tabbar-5/List': { option: () => 'SelId=x&sign=1', shows: cards },
 }
 

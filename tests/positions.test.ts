@@ -90,7 +90,7 @@ test.each<[string, Record<string, string>, string[]]>([
   ['会计', { 全部: '查看' }, everything],
   ['出纳', { 收款: '查看 添加', 付款: '查看 添加' }, ['收入', '应收汇总', '支出', '应付汇总']],
 ])(
-  '%s: a worker with this position finds on the workbench the tiles of his rights only, and each opens',
+  '%s: the workbench shows a worker with this position exactly the tiles that his rights allow, and each of them opens',
   async (jobName, ticks, tiles) => {
     await appoint(await makePosition(jobName, ticks))
     const his = await openWorkbench()
@@ -102,12 +102,11 @@ test.each<[string, Record<string, string>, string[]]>([
 test.each([
   ['应收汇总', 'T_outProduct', 'T_inMoney', '收款'],
   ['应付汇总', 'T_inProduct', 'T_outMoney', '付款'],
-])('a cashier who may only enter money settles an open item from %s', async (tile, goods, money, done) => {
+])('a cashier who can only add receipts and payments settles open items from %s', async (tile, goods, money, done) => {
   const { boss } = office
   const supplier = `云朵${done}`
   const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: money.slice(2, 7) })
   await boss.store(goods, { supplier, supplier_fid, names: '纸盒', amount: 80, dueAmount: 80, used: 0 })
-  // the cashier may not change what was entered
   const permission = rights({ 'look add': '收款 付款', ...OPENS_WORKBENCH })
   await appoint(await boss.store('T_position', { jobName: `出纳${done}`, permission }))
   const { page, shown, card, says } = await openWorkbench()

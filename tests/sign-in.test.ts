@@ -66,7 +66,7 @@ test('a slow sign-in does not close the page that its user reads meanwhile', asy
 })
 
 test('after signing out, the workbench and the pages of a company lead to the sign-in page', async () => {
-  // this test signs in anew, since signing out ends the sign-in on the server, too
+  // This test signs out, so it needs a session of its own. The other tests share the session of `office.boss`.
   const mine = await (await signInTo(office.server.address, boss)).phone()
   const { page, open, route, shown } = mine
   await open('/pages/tabbar/tabbar-3/tabbar-3')

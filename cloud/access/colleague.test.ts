@@ -24,7 +24,7 @@ const isSecret = ({ tb_options }: TableData, { title, type }: Column) =>
     ['number', 'digit'].includes(type) &&
     !/天数|数量|试用期/.test(title))
 
-/** The staff knows its company's accounts, and `T_groupBooktest` is only there to try out columns. */
+/** Workers may see their company's chat accounts. The table `T_groupBooktest` is only there to try out columns. */
 const notSecret = ['T_group.Other_account', 'T_groupBooktest.otherAccount', 'T_groupBooktest.payAccount']
 
 const tables = [...new Set(places.map(({ data }) => data.tbname.trim()))].filter((name) => name)
@@ -55,7 +55,7 @@ beforeAll(async () => {
       if (!notSecret.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
     }
     if (['T_staff', 'T_groupBook'].includes(tbname)) {
-      // `sourceId` keeps what a user had noted about a friend before he made him a worker or customer
+      // when a user adds a friend to the staff or the contacts, `sourceId` keeps his notes about this friend
       const value = `机密${7_000_000 + secrets.length}`
       record.sourceId = [{ account: value }]
       secrets.push({ tbname, field: 'sourceId', value })

@@ -38,7 +38,7 @@ const but = (...ids: string[]) => everything.filter((id) => !ids.includes(id))
 test.each<[string, Record<string, unknown>, string[]]>([
   ['no condition', {}, everything],
   ['a text finds itself', { gid: 'g1' }, ['bolt', 'nut']],
-  ['a text finds no number with its digits', { used: '1' }, ['nut']],
+  ['the text "1" does not find the number 1', { used: '1' }, ['nut']],
   ['an empty text', { gid: '' }, ['oil']],
   ['a number finds text with its value', { quantity: 12 }, ['bolt', 'nut']],
   ['a number in a list of wanted values, too', { quantity: { $in: [12, 'NaN'] } }, ['bolt', 'nut', 'belt']],
@@ -81,7 +81,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['a list in which one text is among the wanted values', { tags: { $elemMatch: { $in: ['small'] } } }, ['bolt']],
   ['either, beside other conditions', { $or: [{ _id: 'bolt' }, { used: 0 }], gid: 'g2' }, ['gear']],
   ['a name that ends in a space', { 'networkIp ': 'home' }, ['gear']],
-  ['names that every object has', { constructor: 'odd', toString: { $ne: 1 } }, ['oil']],
+  ['field names that every JavaScript object has', { constructor: 'odd', toString: { $ne: 1 } }, ['oil']],
   ['characters that no database takes', { name: '\0nut\0' }, ['nut']],
   ['half a character', { name: '\ud83d' }, []],
 ])('a filter finds its records: %s', async (_, filter, expected) => {

@@ -49,7 +49,7 @@ test('a copied database opens even if its empty folders were not copied', async 
   await copy.close()
 })
 
-test('a database that finds no room to open says so', async () => {
+test('a database that cannot open because the disk is full says so', async () => {
   const full = vi.spyOn(fs, 'statfsSync').mockReturnValue({ bavail: 1, bsize: 4096 } as any)
   syncBuiltinESMExports()
   fs.writeFileSync(join(folder, 'database'), 'a file, and no folder')

@@ -64,7 +64,7 @@ const givesMore = (after: Doc, before: Doc) =>
   places.some(({ data }) => {
     const [newRights, oldRights] = [after, before].map(({ permission }) => {
       const holder = { isCreator: false, matrix: permission }
-      // workers may look at the staff, but see a colleague's address or files only if their position names the table
+      // without a right on `T_staff` a worker can still read staff records, but not a colleague's address or files
       const seesAll = opensClosedFields(data.tbname) && positionOpens(holder, data.tbname)
       return { ...rightsOf(holder, data.tbname, data), seesAll }
     })

@@ -87,7 +87,7 @@ async function fetchAgain() {
   receive().catch(() => {})
 }
 
-/** Fetches changes. At the start the server first puts new messages into the chats, and then all friends are loaded. */
+/** Fetches changes. The first time it loads all friends, after `receiveChat` has put new messages into their chats. */
 async function fetchNews() {
   const { uid, friendNews } = da
   if (!uid) return
@@ -108,8 +108,8 @@ async function fetchNews() {
 }
 
 /**
- * Tells whether this change unblocks the friend. The caller then fetches messages, because the phone ignores news from
- * a blocked friend.
+ * Tells whether this change unblocks the friend. The caller then fetches messages: until now the phone has ignored all
+ * notices of messages from this friend.
  */
 const unblocks = (friend: Doc, change?: Doc) => isBlocked(friend) && !isBlocked({ ...friend, ...change })
 

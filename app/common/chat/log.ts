@@ -61,7 +61,7 @@ export function insertSent(friend: Doc, item: LogItem, follows?: number) {
   const otherItems = onPhone.filter(({ hasBeenSentId }) => hasBeenSentId !== item.hasBeenSentId)
   const time = ({ register_date = Infinity }: LogItem) => register_date
   const last = otherItems.at(-1)?.register_date ?? 0
-  // the server's last message before this one is also the last on the phone: so the phone lacks none
+  // the server has no message between the phone's last one and this one, so the phone has all up to this one
   if (follows === last && Math.floor(last) <= Number(friend.up_time)) friend.up_time = item.register_date
   const stored = [...otherItems, item].sort((one, other) => time(one) - time(other))
   const wasFirst = onPhone[0]?.hasBeenSentId === item.hasBeenSentId

@@ -52,7 +52,7 @@ const rows = [{ _id: '1' }]
 test.each([
   ['rows', 'ChaXun', true, { code: 200, data: { data: rows } }, rows, 'more'],
   ['no rows', 'ChaXun', true, { code: 200, data: { data: [] } }, false, 'noMore'],
-  ['rows of a reply that reports trouble', 'ChaXun', true, { code: 500, data: { data: rows } }, rows, 'more'],
+  ['the rows of a reply that also reports an error', 'ChaXun', true, { code: 500, data: { data: rows } }, rows, 'more'],
   ['all data if no list is given', 'ChaXun', false, { code: '200', data: { data: rows } }, { data: rows }, 'loading'],
   ['a count, also with a list', 'ChaXunCount', true, { code: 200, data: { total: 3 } }, { total: 3 }, 'loading'],
   ['nothing for a delete that found nothing', 'ShanChu', true, { code: 200 }, undefined, 'loading'],

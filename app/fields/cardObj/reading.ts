@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** This type has no function `value`, since the user can't type such a record: he picks it from a list. */
+/** The user can't type this value: he picks a record from a list. So no function `value` reads a typed text. */
 export default { text: words }

@@ -33,7 +33,7 @@ export interface Policy {
   add: Rule
   edit: Rule
   remove: Rule
-  /** The records that visitors may read, who are not signed in. */
+  /** The records that visitors, who are not signed in, may read. */
   visitors: Rule
   /**
    * Adds records to those of `read`, mostly records about the caller. In these he also sees the fields that are hidden
