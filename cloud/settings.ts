@@ -37,7 +37,10 @@ export interface Settings {
   demo: Account
   /** DEMO_GROUP_ID: the company that users without one of their own look at. */
   demoGroupId: string
-  /** SHARE_LINK_BASE: links to shared pages begin with this address, and without it with that of the sharer's app. */
+  /**
+   * SHARE_LINK_BASE: links to shared pages begin with this address. If it is empty, they begin with the address at
+   * which the user's app reaches the server.
+   */
   shareLinkBase: string
   /** POSTER_BACKGROUND: the picture behind the poster that the app draws of a shared record. */
   posterBackground: string
@@ -133,7 +136,7 @@ export function readSettings(env: Record<string, string | undefined> = process.e
   }
 }
 
-/** In production the server warns at its start of missing settings: something can't work, or a text isn't true. */
+/** The server prints these warnings when it starts in production without settings that it usually needs there. */
 export const warnings = ({ production, smsUrl, trustProxy, operator }: Settings) =>
   [
     !smsUrl && 'Without SMS_URL no code can be sent: nobody can register, or set a new password.',

@@ -9,7 +9,7 @@ interface Bridge {
 
 const bridge: Bridge | undefined = (globalThis as any).Capacitor
 
-/** "android" or "ios" in the packed app; empty in a browser, also on a phone. */
+/** "android" or "ios" in the packed app. Empty in every browser, even in that of a phone. */
 export const system = bridge?.isNativePlatform() ? bridge.getPlatform() : ''
 
 /** Only for the packed app: in a browser it throws. Fails if the phone or its user refuses. */

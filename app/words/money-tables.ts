@@ -91,8 +91,8 @@ export const settledLineSlots = (price: string): CardSlot[] => [
 ]
 
 /**
- * Lines of a receipt ("+") or payment ("-"). Each line refers to a record in the table `settles`. Only a receipt or
- * payment of the type 自定义 has lines without such a record.
+ * Lines of a receipt ("+") or payment ("-"). Unless the receipt or payment has the type 自定义, each line refers to a
+ * record in the table `settles`.
  */
 export const moneyLines = (symbols: '+' | '-', settles: string) =>
   ({

@@ -40,8 +40,8 @@ interface Removal {
 }
 
 /**
- * Returns the lines to delete: those with `removedIds`, and those that a save with a late answer has stored, if the
- * user has taken them off the form since.
+ * Returns the stored lines that the user has removed from the form. The form sends the ids that it
+ * knows, as `removedIds`. Lines from the saves in `lateKeys` count as removed if they are not on the form.
  */
 export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, removedIds }: Removal): Doc[] {
   const [removedSet, storedOnForm] = [new Set(removedIds), new Set(lines.map((line) => line.stored))]
@@ -106,8 +106,8 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
       productId,
       sid,
     }
-    // Lines below a line without goods don't change the stock. If they did so in an earlier save, that change stays,
-    // unless the user has replaced their goods.
+    // Lines below a line without goods don't change the stock. If an earlier save has changed the stock for such a
+    // line, that change stays, unless the user has now chosen different goods for the line.
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < postedCount ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

@@ -38,11 +38,11 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
 /** A list shows the sums of these fields beside its count. */
 const SUMMED = ['dueAmount', 'amount', 'quantity']
 
-/** Hiding fields takes time on each record. So a count hides only those that would change it. */
+/** Hiding fields takes time on each record. So a count hides only fields that it reads, to filter or to add up. */
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const namedFields = fieldsIn(datar.matchObj)
-  // a user who sees only a few fields gets 0 as the sum of any other
+  // if a user may see only certain fields, the sums of all hidden fields are 0 for him
   const hiddenSums = SUMMED.filter((field) =>
     view.hiddenFields!.some((hidden) => hidden.allExcept && hides(hidden, field)),
   )

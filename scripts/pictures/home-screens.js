@@ -8,7 +8,7 @@ import { logo, mark, square } from './scenes.js'
 const resources = 'android/app/src/main/res'
 const assets = 'ios/App/App/Assets.xcassets'
 
-/** Android's names of screens, with their pixels per unit of length. */
+/** Android sorts screens by sharpness: an `xhdpi` screen has twice as many pixels per centimetre as an `mdpi` one. */
 const screens = { mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 }
 
 /** The width of the logo while the app opens. `index.html` uses the same width, so that the logo does not jump. */

@@ -92,7 +92,7 @@ test.each<[string, string, Doc, { changes: Doc; hiddenColumns: number; requests:
     { changes: { conQuantity: '', conUnitPrice: '' }, hiddenColumns: 3, requests: 0 },
   ],
   [
-    'a line whose second unit the user empties is counted in the first one, though it keeps its formula',
+    'a line whose second unit is empty needs no conversion, even if it has a formula',
     'conUnit',
     { ...stored, conUnit: '', quantity: 5 },
     { changes: { conQuantity: '', conUnitPrice: '' }, hiddenColumns: 3, requests: 0 },

@@ -37,7 +37,10 @@ export const storedRows = new WeakMap<Cells, { record: Doc; cells: Cells }>()
 
 const MOST_ROWS = 48
 
-/** Writes loaded or imported (`given`) records to the sheet: below its last row if `count` is 0, else from the top. */
+/**
+ * Writes records into the sheet: below its last filled row if `count` is 0, otherwise in place of its first rows. An
+ * import passes its records as `given`. Without an import they are loaded from the server.
+ */
 export async function setRows(
   mode: string,
   sheet: SheetState,

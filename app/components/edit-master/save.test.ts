@@ -61,7 +61,7 @@ const failed = (status: number) => () => Promise.reject(new CloudError('', statu
 const eventsToPage = (form: any) => form.tellPage.mock.calls.map(([, kind]: string[]) => kind)
 const arrived = { data: { id: 'r1' } }
 
-/** A form whose last save got no answer: the record was called `name` then, and is called 采购部 now. */
+/** A form whose last save got no answer. That save sent the given name; the form now shows the name 采购部. */
 function formWithLostAnswer(name: string, more: Doc = {}) {
   const record: Doc = { _id: '', name, code: 'C1' }
   loseAnswer(record, { saveKey: 'k' })
@@ -248,7 +248,7 @@ test('the server makes a number that the form could not make', async () => {
   expect(sentSaves()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 
-test('a user reads that another record has kept its default mark, and can save again', async () => {
+test('if the old default record keeps its mark, the user is asked to save again, and can do so', async () => {
   const marked = [...columns, col('main_bit', '默认', 'radio')]
   answers({ id: 'r1' })
   vi.mocked(call).mockRejectedValueOnce(new Error('no network'))

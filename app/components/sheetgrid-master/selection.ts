@@ -117,7 +117,8 @@ export async function goToNextCell(sheet: Sheet): Promise<boolean> {
   const stops = isNew ? columns.flatMap((column, x) => (isTyped(column) ? [x] : [])) : [ex]
   const right = stops.find((x) => x > ex)
   const isNextBlank = () => isBlank(data[grid!.rowFrom(ey, 1) ?? -1] ?? [])
-  // the next record may not be loaded yet: the user would type into a new one
+  // Before the selection moves into an empty row, the sheet loads the next records, if the server has any. Otherwise
+  // the user would add a new record by mistake.
   if (!isNew && isNextBlank() && hasRowsBelow(sheet) && !(await waitFor(loadBelow(sheet, ey, 2)))) return false
   const y = right === undefined ? grid!.rowFrom(ey, 1) : ey
   if (y === undefined || sheet.shown !== shown) return false

@@ -31,7 +31,7 @@ function dayOf(name: string, day: number): number[] {
   return [first, 12 * 60 + 2 + wobble(day, name), 13 * 60 + 50 + wobble(day, name), 18 * 60 + 3 + wobble(day, name)]
 }
 
-/** The days since the last month began, counted back from today. */
+/** The demo has punches from the first day of the previous month until yesterday. */
 const count = Math.round((ago(0, '0:00') - lastMonth().start) / DAY)
 const daysAgo = Array.from({ length: count }, (_, at) => count - at)
 

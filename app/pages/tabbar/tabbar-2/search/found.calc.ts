@@ -1,4 +1,7 @@
-/** The tables in which `search.vue` looks for a phone number. What it finds there gets the fields of a friend. */
+/**
+ * The tables in which `search.vue` looks for a phone number. In the answers, the fields of accounts and companies have
+ * the same names as those of friends, so that the page can show all results in the same way.
+ */
 import type { Doc, Filter, ZuvEvt } from '#model/request.ts'
 import { textOf } from '#app/fields/readings.ts'
 import { accountColumns } from '#app/words/account.ts'
