@@ -6,7 +6,7 @@ import fastify from 'fastify'
 import { expect, test } from 'vitest'
 import { limitAndFinishAnswers } from './open-answers.ts'
 
-test('an answer that is on its way when the server is shut down arrives whole, and new connections are refused', async () => {
+test('a server that is shutting down finishes the answer that it is sending, and refuses new connections', async () => {
   const server = fastify({ forceCloseConnections: true, return503OnClosing: false })
   limitAndFinishAnswers(server)
   server.get('/', () => Buffer.alloc(20_000_000))

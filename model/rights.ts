@@ -54,7 +54,7 @@ export const isId = (value: unknown): value is string =>
 
 const listOf = (rights: unknown): RightsEntry[] => (Array.isArray(rights) ? rights : [])
 
-/** Returns the tables whose rights the boss has changed. For a table that he has taken off the list, all are false. */
+/** Returns the tables whose rights the boss has changed. If he took a table off the list, all its rights are false. */
 export function rightsChanged(before: unknown, after: RightsEntry[]): RightsEntry[] {
   const oldRights = new Map(listOf(before).map(({ tbname, permission }) => [tbname, permission]))
   const keptTables = new Set(after.map(({ tbname }) => tbname))

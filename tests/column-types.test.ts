@@ -124,7 +124,7 @@ const fillings: Record<string, Filling> = {
   },
 }
 
-/** fields.test.ts fills pictures and files, vouchers.test.ts the lines of a delivery. */
+/** fields.test.ts tests pictures and files, and vouchers.test.ts tests the lines of a delivery. */
 const testedElsewhere = ['cardArray', 'cardObj', 'file', 'image']
 
 const idOf = (kind: string) => fillings[kind]!.id ?? `a_${kind}`

@@ -46,7 +46,7 @@ export function identityHeaders(): Record<string, string> {
   }
 }
 
-/** Calls a function of the server. If the call gets lost, it is sent again, but only if it does no harm twice. */
+/** Calls a function of the server. If the call gets lost, the app sends it again, unless a repetition could do harm. */
 export async function call<Reply = any>(
   name: string,
   payload: unknown = {},

@@ -45,7 +45,7 @@ test('colleagues who open the app together bring deleted default rows back only 
   expect(await rowsOf('T_staff')).toHaveLength(1)
 })
 
-test('a user founds three companies at most, also by five requests at the same time', async () => {
+test('a user can found only three companies, even if he sends five requests at the same time', async () => {
   const founder = await world.person('hurried')
   const tries = [1, 2, 3, 4, 5].map((n) => founder.ask('T_group', 'TianJia', { contentObj: { groupname: `${n}号` } }))
   const results = await Promise.allSettled(tries)
@@ -81,7 +81,7 @@ test('a second start adds no default rows; visitors can read the list of routes,
   expect((await world.visitor('T_native', 'ChaXun', native)).data).toMatchObject([{ provinceName: '福建省' }])
 })
 
-test('the server does not start with an administrator’s number that a user has registered', async () => {
+test('the server refuses to start if a user has already registered with the administrator’s phone number', async () => {
   const { uid: username } = await world.person('first')
   const administrator = { ...world.settings.administrator, username }
   await expect(prepare(world.db, { ...world.settings, administrator })).rejects.toThrow('registered as')

@@ -87,7 +87,7 @@ export async function earningsOf(db: Database, gid: string, period: Period, staf
   })
 }
 
-/** `basis` keeps today's wage scheme: the worker's scheme may have changed when a user later corrects his days. */
+/** `basis` keeps today's wage scheme. If a user later corrects a line's days, the line is still paid by this scheme. */
 function asStored(staff: Doc, line: Doc): Doc {
   const { bubbDays, minimum, lead } = line
   const { salary, minSalary } = staff.wage_fid ?? {}

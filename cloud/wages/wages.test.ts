@@ -168,7 +168,7 @@ test.each([
   else await written
 })
 
-test('if a worker has over ten thousand punches, the user reads that worker’s staff number in place of an attendance sheet', async () => {
+test('if a worker has over ten thousand punches, the user gets a message with the worker’s staff number, and no attendance sheet', async () => {
   const other = await world.foundCompany(boss, '别的公司')
   await world.db.query(sql`
     insert into "T_attData" (doc)

@@ -163,7 +163,7 @@ async function limits(policy: Policy, write: Write) {
   return { shows: view?.shows, except: write.except, longest: policy.longest }
 }
 
-/** If a write has changed nothing, a user who may see the record reads that he may not change it. */
+/** A write that changed nothing is refused if the user can see the record, but has no right to change it. */
 async function refuseUnwritable({ db, me, datar: { tbname, M_action, matchObj } }: Write, rows: Filter) {
   const _id = matchObj?._id
   if (typeof _id !== 'string' || !_id) return

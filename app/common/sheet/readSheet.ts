@@ -18,7 +18,7 @@ interface Table {
   unreadSheets: string[]
 }
 
-/** Punching machines write a title and the month above the headings. */
+/** Attendance machines write a title and the month above the headings. */
 const ROWS_SEARCHED_FOR_HEADINGS = 10
 
 /** Reads a user's file of punches or of goods: a spreadsheet, or a web page as this app exports it. */

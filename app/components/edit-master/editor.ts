@@ -19,9 +19,9 @@ export const editorState = (life: Life) => ({
   untouched: {} as Doc,
   /** The key of this form's draft. A form that restores a draft takes over its key. */
   formKey: '',
-  /** The user who fills in the form. When it closes, another one may have signed in. */
+  /** The user who fills in the form. The draft is his, even if another user signs in before the form closes. */
   writer: '',
-  /** Fields of a new record that the user has filled on the page before: leaving the form would lose them. */
+  /** The user has filled these fields of a new record on the previous page. If he leaves the form, he loses them. */
   filledBefore: [] as string[],
 
   /** "left": the record is still being saved, but the user has stopped waiting. He still cannot type. */

@@ -160,7 +160,7 @@ function prefilledRecord(editor: Editor): Doc {
 const fillDependentFields = (editor: Editor) =>
   editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
-/** Returns the name and the friend in `da` if this page's address has them, too. Else they are for another form. */
+/** `da` holds a name and a friend for a new record. They are for this form only if they are also in its address. */
 function filledOnPageBefore({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options

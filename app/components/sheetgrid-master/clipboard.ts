@@ -114,8 +114,8 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
 }
 
 /**
- * Whether the user has copied these cells here, and then changed them in another program. The hidden columns show it:
- * each line still includes them, and at least one line has its old texts in them.
+ * Whether the user has copied these cells here, and then changed them in another program. If so, each pasted line still
+ * includes the hidden columns, and their texts are unchanged in at least one line.
  */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false
