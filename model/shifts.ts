@@ -18,15 +18,17 @@ export interface Windows {
 /** Seconds. For a shift from 8:00, punches from 6:00 to 10:00 count, unless the shift names a time for them. */
 const AROUND = 7200
 
+const HOURS = ['start', 'end', 'upStart', 'upEnd', 'downStart', 'downEnd'] as const
+
 export function windowsOf(shift: Doc): Windows {
-  const [start, end, upStart, upEnd, downStart, downEnd] = [
-    shift.start,
-    shift.end,
-    shift.upStart,
-    shift.upEnd,
-    shift.downStart,
-    shift.downEnd,
-  ].map(secondsOf) as [number, number, number, number, number, number]
+  const [start, end, upStart, upEnd, downStart, downEnd] = HOURS.map((field) => secondsOf(shift[field])) as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ]
   const isOvernight = (isFilled(shift.downEnd) ? downEnd : end) < start
   const startsEveningBefore = !isOvernight && isFilled(shift.upEnd) && upEnd < upStart
   const notBefore = (earlier: number, time: number) => (isOvernight && time < earlier ? time + DAY_SECONDS : time)
@@ -60,6 +62,10 @@ function secondsOf(value: unknown): number {
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
   return hour === undefined ? Number(text) : hour * 3600 + minute! * 60
 }
+
+/** Finds hours that can't be read, such as 8.5 or 八点. */
+export const unreadableHours = (shift: Doc) =>
+  HOURS.map((field) => shift[field]).filter((value) => isFilled(value) && secondsOf(value) % 60 !== 0)
 
 export const isIn = (time: number, [from, to]: [number, number]) => from <= time && time <= to
 

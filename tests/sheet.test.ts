@@ -268,7 +268,7 @@ test('rows that a search hides are neither pasted over nor cleared', async () =>
   await expectCell(6, 2).toBe('二街')
 })
 
-test('a row whose save got no answer is stored once, with the later correction', async () => {
+test('after a save without an answer the user can undo his changes, and the row is stored once, as he corrects it', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
   await expectCell(4, 0).toBe('人事部')
@@ -280,6 +280,9 @@ test('a row whose save got no answer is stored once, with the later correction',
   await mine.dialog().getByText('可能已经保存').waitFor()
   await mine.page.getByRole('button', { name: '继续编辑' }).tap()
   reconnect()
+  await cell(5, 0).tap()
+  await mine.page.keyboard.press('Control+z')
+  await expectCell(5, 0).toBe('')
   await type(5, 0, '设计二部')
   await mine.tap('保存')
   await mine.says('操作已完成！')

@@ -9,7 +9,7 @@ import { payLine, payRun } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
 import { mapWithPauses, type Database } from '#cloud/store/index.ts'
 import { pieceWorkOf, punchesAround, staffOf } from './records.ts'
-import { wrongHours } from './wrong-hours.ts'
+import { warnAboutShifts } from './wrong-hours.ts'
 import { notesOnPayRun } from './notes.ts'
 import { presenceOf } from './presence.ts'
 import { linesOfSheets } from './sheets.ts'
@@ -41,7 +41,7 @@ export async function attendanceLines(db: Database, gid: string, sheetDate: numb
     !staffNumbers.has(number) && times.some(isInMonth) ? number : [],
   )
   const noteOnNumbers = unknownNumbers.length ? [`没有工号为${listed(unknownNumbers)}的员工，其考勤没有计入`] : []
-  return { lines: people.map(({ line }) => line), msg: [...noteOnNumbers, ...wrongHours(people)].join('\n') }
+  return { lines: people.map(({ line }) => line), msg: [...noteOnNumbers, ...warnAboutShifts(people)].join('\n') }
 }
 
 const attendanceOf = (staff: Doc, punches: Map<string, number[]>, period: Period) =>

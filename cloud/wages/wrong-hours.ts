@@ -1,15 +1,35 @@
-/** When most people of a shift come late or leave early, the hours of the shift are wrong, and not the people. */
+/** Warns about shifts whose hours are wrong: the attendance sheet would blame the people. */
 import type { Entry } from '#model/attendance.ts'
 import type { Doc } from '#model/request.ts'
+import { unreadableHours } from '#model/shifts.ts'
 
 /** On a few days of a month most people may be late for another reason, such as snow. */
 const RARE_DAYS = 2
 
-/** The sheet judges all days by a shift's present hours. So this also warns if a user has changed the hours since. */
-export function wrongHours(lines: { line: Doc; shiftsOfPosition: Doc[] }[]): string[] {
+interface Person {
+  line: Doc
+  shiftsOfPosition: Doc[]
+}
+
+export const warnAboutShifts = (people: Person[]) => [...unreadable(people), ...unkept(people)]
+
+const unreadable = (people: Person[]) => {
+  const warnings = people.flatMap(({ shiftsOfPosition }) =>
+    shiftsOfPosition.flatMap((shift) =>
+      unreadableHours(shift).map((typed) => `“${shift.name}”的时间“${typed}”无法识别，请改成如 8:30`),
+    ),
+  )
+  return [...new Set(warnings)]
+}
+
+/**
+ * Finds shifts whose hours most people have not kept. The sheet judges all days by a shift's present hours: so this also
+ * warns if a user has changed them during the month.
+ */
+function unkept(people: Person[]): string[] {
   /** For each shift and day of the month: how many people did not keep the hours, minus how many did. */
   const misfits = new Map<string, number[]>()
-  for (const { line, shiftsOfPosition } of lines) {
+  for (const { line, shiftsOfPosition } of people) {
     const shifts = shiftsOfPosition.length
       ? `“${shiftsOfPosition.map(({ name }) => name).join('、')}”`
       : '默认班次（职位未设置班次）'

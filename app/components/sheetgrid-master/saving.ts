@@ -29,7 +29,8 @@ export async function UpdateAll(sheet: Sheet) {
   const refused: Refused = []
   sheet.isSaveUnanswered = false
   const isCompleted = await waitFor((say) => saveAll(sheet, changedRows, refused, say))
-  if (changedRows.length > refused.length) {
+  const isAnyStored = changedRows.some((row) => !isChanged(row))
+  if (isAnyStored) {
     clearHistory(sheet)
     emit('listEvent')
   }
