@@ -73,7 +73,7 @@ test('a user who looks for friends can also search for companies, by their names
   expect(JSON.stringify(datar.matchObj)).toContain(JSON.stringify({ groupname: has('纸盒厂 二部') }))
 })
 
-test('lines are found by the words that find their goods, or by their own name', () => {
+test('a line is found when its goods or its own name fit the typed words', () => {
   const goods = { mainID: 'gid', tb_options: { columns: [col('name', '名称', 'text'), col('size', '尺寸', 'text')] } }
   const lookupObj = { from: 'T_goods', localField: 'productId', foreignField: '_id', as: 'quote' }
   const own: ZuvEvt = { datar: { tbname: 'T_x', M_action: 'ChaXun', lookupObj } }
