@@ -21,6 +21,8 @@ test.each([
   ['纸盒 1,000元', { name: has('纸盒'), phone: 1000 }, '纸盒 1,000元'],
   ['1,000元', { name: has('1,000元') }],
   ['+86 130 0000 0002', { name: 13_000_000_002 }],
+  ['69012345678901234', { name: has('69012345678901234') }],
+  ['1E999', { name: has('1E999') }],
 ])('the text %j searches for %j; several words are also sought in the name, as one text', (text, filter, name = '') => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)

@@ -15,8 +15,11 @@ import { takesNumber } from '#app/fields/index.ts'
 /** Numbers above 0 find values that equal them, also in columns for texts; other words find texts that contain them. */
 function condition(typed: string, column: Column) {
   const word = takesNumber(column) ? readNumber(typed) : typed
-  return Number(word) > 0 ? Number(word) : like(word)
+  return isExactNumber(word) && Number(word) > 0 ? Number(word) : like(word)
 }
+
+/** A number with more than 15 digits would be rounded, and found nowhere. A code such as 1E5 is no number. */
+const isExactNumber = (word: string) => /^\+?[\d.]{1,15}$/.test(word)
 
 const mayBeRecordNumber = (word: string) => /^[a-z\d-]{3,}$/i.test(word) && /\d/.test(word)
 
