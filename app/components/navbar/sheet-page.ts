@@ -55,5 +55,8 @@ function cell({ content, width, height, color, fontSize, textAlign }: Cell) {
   return `<td style="${style}"${staysText ? ' sdnum="0;0;@"' : ''} colspan="1" rowspan="1">${escaped(text)}</td>`
 }
 
-/** Spreadsheet programs drop zeros of "007" and digits of a long account number, and read "10-12" as a date. */
-const isMisread = (text: string) => /^0\d+$|^\+?\d{12,}$|^\d+[-/e]\d+$/i.test(text)
+/**
+ * Spreadsheet programs drop zeros of "007" and digits of a long account number, and read the size "10-12-5" as a date.
+ * A real date, such as "2026-03-05", stays one: the user may want to sort by it.
+ */
+const isMisread = (text: string) => /^0\d+$|^\+?\d{12,}$|^(?!\d{4}-\d\d-\d\d$)\d+([-/]\d+)+$|^\d+e\d+$/i.test(text)
