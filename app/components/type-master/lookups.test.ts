@@ -107,7 +107,7 @@ test('a field offers its fixed choices, and what was typed there before', async 
   expect(form.reportNow).toHaveBeenCalledWith(1, 'calculate', form.myCol, 'type')
 })
 
-test('the user types a stored article: only a form opened from a picking list goes on to edit it', async () => {
+test('a user who adds an article that exists already edits the stored one, if he came from a list for picking', async () => {
   const found = { _id: '7', supplier: 'a', type: 'b', name: 'c', price: 5 }
   for (const [sign, id] of [
     ['1', '7'],
