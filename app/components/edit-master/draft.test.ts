@@ -5,7 +5,7 @@ import { col } from '#app/words/columns.ts'
 import { getStorage, keysUnder, removeStorage } from '#app/kit/storage.ts'
 import { keepDraft } from './draft.ts'
 
-vi.stubGlobal('localStorage', { setItem: () => {}, removeItem: () => {} })
+vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => {}, removeItem: () => {} })
 afterEach(() => {
   turnClock()
   for (const key of keysUnder('draft')) removeStorage(key)
