@@ -13,6 +13,7 @@ import {
   messagesOn,
   sendText,
   sendPictures,
+  sendVoice,
 } from './chats.ts'
 import { pauseToRead } from './hands.ts'
 import { useOffice } from './office.ts'
@@ -103,6 +104,15 @@ test('a recording that a call interrupts is kept, and sent if its speaker agrees
   await boss.shown().getByText('未发送，录音被打断').waitFor()
   await boss.tap('重新发送')
   await expect.poll(() => voices(clerk).count()).toBe(before + 2)
+})
+
+test('a user who types a message and then speaks instead sends only what he has said', async () => {
+  const field = boss.shown().getByLabel('消息', { exact: true })
+  if (await boss.button('打字').isVisible()) await boss.tap('打字')
+  await field.fill('半句')
+  await sendVoice(boss)
+  expect(await field.inputValue()).toBe('半句')
+  await field.fill('')
 })
 
 test('a user who speaks for the first time, and without a network, is recorded all the same', async () => {
