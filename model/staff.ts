@@ -1,5 +1,5 @@
 /** App and server add `withPositions` to a request for staff: each worker then comes with position and wage scheme. */
-import type { Lookup, Projection } from './request.ts'
+import type { Doc, Lookup, Projection } from './request.ts'
 
 const keep = (...fields: string[]): Projection => Object.fromEntries(fields.map((field) => [field, 1]))
 const first = (list: string) => ({ $arrayElemAt: [list, 0] })
@@ -52,6 +52,10 @@ export const withPositions = {
   lookArr: joins.map(([lookup]) => lookup),
   proArr: joins.map(([, projection]) => projection),
 }
+
+/** A worker who was entered twice has several staff records. The one that says “在职” counts, or else the first. */
+export const currentJob = (records: Doc[]): Doc | undefined =>
+  records.find(({ state }) => String(state) === '1') ?? records[0]
 
 /**
  * A position can have at most this many shifts. To reckon wages, the server compares every shift with each day of each

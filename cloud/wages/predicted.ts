@@ -3,6 +3,7 @@ import { sum, toNumber } from '#model/amount.ts'
 import { monthOf, type Period } from '#model/attendance.ts'
 import { payLine, prediction } from '#model/pay.ts'
 import type { Doc } from '#model/request.ts'
+import { currentJob } from '#model/staff.ts'
 import { payLinesOfMonth, payRunTable } from '#cloud/posting/pay-runs.ts'
 import type { Database } from '#cloud/store/index.ts'
 import { staffOf } from './records.ts'
@@ -10,7 +11,7 @@ import { earningsOf, cardOf } from './lines.ts'
 
 /** Returns undefined for a user who is not on the staff. `isPaid` marks a month for which he has been paid. */
 export async function predictedLine(db: Database, gid: string, uid: string, period: Period): Promise<Doc | undefined> {
-  const [staff] = await staffOf(db, gid, { name_fid: uid })
+  const staff = currentJob(await staffOf(db, gid, { name_fid: uid }))
   if (!staff) return undefined
   const paid = await paidLine(db, gid, staff, period)
   if (paid) return paid

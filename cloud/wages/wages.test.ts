@@ -203,6 +203,8 @@ test('a worker reads what he may expect to be paid for a whole period, whatever 
   const [own] = await world.db.query<{ _id: string }>(
     sql`select _id from "T_staff" where name_fid = ${clerk.uid}::text`,
   )
+  // he was entered a second time by mistake
+  await store('T_staff', { name_fid: clerk.uid, name: '重复', state: '3', register_date: may(4, 10) })
   await store('T_work', { supplier_fid: own!._id, dueAmount: 30, register_date: april(11) - 1 })
   const { body } = await ask('getPredict', { startDate: april(1, 0, 1), endDate: april(11) - 1000 })
   expect(body.line).toMatchObject({ lead: 0, count: 30, sales: '', amount: 30, productId: { name: clerk.uid } })

@@ -5,7 +5,7 @@ import { TOKEN_KEY } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { reloadCompanies, getGroupInfo, hasNoCompany, goToCompanyOfRecord } from './company.ts'
+import { reloadCompanies, getGroupInfo, getStaffData, hasNoCompany, goToCompanyOfRecord } from './company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { setPermission } from '#app/common/page/rights.ts'
 import { getLook } from '#app/common/page/tiles.ts'
@@ -122,6 +122,15 @@ test('a user who pulls the page down finds that he was hired, promoted or dismis
   staffIn = []
   await reloadCompanies()
   expect(da.staffData).toBe('')
+})
+
+test('a worker has the rights of the staff record under which he works, even if a newer one says that he has left', async () => {
+  vi.mocked(rowsOf).mockResolvedValueOnce([
+    { _id: 'newer', state: '3' },
+    { _id: 'older', state: '1' },
+  ])
+  await getStaffData()
+  expect(da.staffData).toMatchObject({ _id: 'older' })
 })
 
 const LOOK = { look: true, add: false, edit: false, del: false }

@@ -1,7 +1,7 @@
 /** The company in which the user works, and his staff record there. */
 import { ANY_OWNER, type Doc, type Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
-import { shiftsOf, withPositions } from '#model/staff.ts'
+import { currentJob, shiftsOf, withPositions } from '#model/staff.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, isSignInOf } from '#app/kit/cloud.ts'
 import { later } from '#app/kit/life.ts'
@@ -144,14 +144,14 @@ export function ownStaff(anew = false): Promise<unknown> {
   return staff.answer
 }
 
-/** Loads staff records with position, wage and shifts. The first one is taken for the record of the user himself. */
+/** Loads staff records with position, wage and shifts, and takes `currentJob` for the record of the user himself. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
   const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, { again: true })
   await addShifts(rows, gid)
   // the user has gone to another company meanwhile, where these rights do not count
   if (!rows.length || gid !== da.gid) return rows.length ? rows : false
-  const [ownRecord] = rows as [Doc]
+  const ownRecord = currentJob(rows)!
   ownRecord.attendance = ownRecord.att_fid ? ownRecord.att_fid.map((shift: Doc) => shift.name).join(',') : UNSET
   ownRecord.wage = ownRecord.wage_fid?.name ?? UNSET
   da.staffData = ownRecord
