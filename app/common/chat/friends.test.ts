@@ -319,7 +319,7 @@ describe('a chat', () => {
     const one = friend('a', { log: [...log('abcdef'), item('!')] })
     addUnsent(one, item('!'))
     expect(ids(mergeLog(one, log('defg')))).toBe('defg!')
-    // the message "!" seems unsent to this phone: it was stored, and only the answer got lost
+    // the server has the message "!", which this phone took for unsent because the answer got lost
     expect(ids(mergeLog(one, log('efg!')))).toBe('efg!')
   })
 })
