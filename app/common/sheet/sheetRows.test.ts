@@ -67,14 +67,15 @@ test('a failed load can be tried again', async () => {
 test.each([
   [
     'a record that is changed in the sheet gets the time of the change',
-    {},
+    'T_Product',
     { name: 'x' },
     { name: 'x', up_time: expect.any(Number) },
   ],
-  ['a date typed by hand is not replaced by the time of a change', { typed: true }, { name: 'x' }, { name: 'x' }],
-  ['a date that a user types is saved as it is', { typed: true }, { up_time: 5 }, { up_time: 5 }],
-])('%s', async (_, more, content, contentObj) => {
-  const { state } = sheet([column('name'), column('up_time', 'calendar', more)])
+  ['a worker who is changed in the sheet keeps his day of hiring', 'T_staff', { name: 'x' }, { name: 'x' }],
+  ['a day of hiring that the user types is saved as it is', 'T_staff', { up_time: 5 }, { up_time: 5 }],
+])('%s, also with column settings from an older app', async (_, tbname, content, contentObj) => {
+  const { state } = sheet([column('name'), column('up_time', 'calendar')])
+  state.fa.tbname = tbname
   vi.mocked(call).mockResolvedValueOnce({})
   await upOldData(state, 'a', content)
   const [, datar] = vi.mocked(call).mock.lastCall as [string, Doc]

@@ -13,6 +13,7 @@ import type { ColumnHost } from '#app/common/page/column-settings.ts'
 import { noEmptyRC } from '#app/common/page/page.ts'
 import { NOTHING_TO_TELL } from '#app/common/request/failure.ts'
 import { request } from '#app/common/request/request.ts'
+import { placeOf } from '#app/tables.ts'
 
 /** A row of the sheet: one value for each column. */
 export type Cells = any[]
@@ -142,8 +143,9 @@ export async function recordsWith(fa: PageData, query: Partial<Datar>): Promise<
 /** Changes a stored record. Returns false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
-  // in the staff table `up_time` is the day of hiring, which the user types
-  const isTyped = fa.tb_options!.columns.find(({ id }) => id === 'up_time')?.typed
+  // In the staff table `up_time` is the day of hiring, which the user types. Column settings that a company has saved
+  // with an older app do not tell this.
+  const isTyped = placeOf(fa.tbname)?.data.tb_options?.columns.find(({ id }) => id === 'up_time')?.typed
   const matchObj = { _id, [fa.mainID]: ownerFor(fa, content) }
   const contentObj = isTyped ? content : { ...content, up_time: now() }
   return call<ZsgcResult>(
