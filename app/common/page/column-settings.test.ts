@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc } from '#model/request.ts'
 import { pageData } from './page.ts'
 import { da } from '#app/common/data/da.ts'
-import { getTable, setTable } from './column-settings.ts'
+import { askToDeleteSettings, getTable, setTable } from './column-settings.ts'
 
 const call = vi.hoisted(() => vi.fn<(name: string, datar: Doc) => Promise<Doc>>())
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('#app/kit/cloud.ts', () => ({ call, TOKEN_KEY: '' }))
-vi.mock('#app/kit/dialogs.ts', () => ({ toast, modal: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast, modal: vi.fn(async () => true) }))
 vi.mock('#app/kit/storage.ts', () => ({ getStorage: vi.fn(), setStorage: vi.fn(), removeStorage: vi.fn() }))
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, zuvData: vi.fn() }))
 
@@ -46,6 +46,19 @@ test.each([
   else call.mockResolvedValueOnce(answer)
   expect(await setTable('XiuGai', sheet())).toBe(false)
   expect(toast).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['are deleted', [rows({ _id: 'kept' }), { code: 200, data: { affectedDocs: 1 } }], '操作成功!'],
+  ['do not exist', [rows()], '没有列配置记录!'],
+  ['stay, because the server refuses', [rows({ _id: 'kept' }), new Error('refused')], '列配置没有删除，请重试！'],
+  ['cannot be looked up', [new Error('offline')], '列配置没有删除，请重试！'],
+])('a user who deletes column settings is told if they %s', async (_, answers, message) => {
+  for (const answer of answers)
+    if (answer instanceof Error) call.mockRejectedValueOnce(answer)
+    else call.mockResolvedValueOnce(answer)
+  expect(await askToDeleteSettings(sheet())).toBe(true)
+  await vi.waitFor(() => expect(toast.mock.calls).toEqual([[message]]))
 })
 
 test('without saved settings the columns stay as the table describes them', async () => {

@@ -4,7 +4,7 @@ import { now } from '#model/clock.ts'
 import type { Datar, ZsgcData, ZsgcResult } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { call } from '#app/kit/cloud.ts'
-import { toast } from '#app/kit/dialogs.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
 import { removeStorage } from '#app/kit/storage.ts'
 import { check } from '#app/common/check/index.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -72,6 +72,16 @@ export async function setTable(
   const { updated, affectedDocs, id } = saved?.data ?? {}
   if (!updated && !affectedDocs && !id) return false
   toast('操作成功!')
+  return true
+}
+
+/** Colleagues share the settings, unless the table is the user's own. Returns false if he does not agree. */
+export async function askToDeleteSettings(host: ColumnHost): Promise<boolean> {
+  const content = '删除自定义“列显示”和“列配置”不可恢复，是否继续？'
+  if (!(await modal({ content, loses: true }))) return false
+  void setTable('ShanChu', host)
+    .catch(() => false)
+    .then((isDeleted) => isDeleted === false && toast('列配置没有删除，请重试！'))
   return true
 }
 
