@@ -1,3 +1,7 @@
+import { openAsBlob } from 'node:fs'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { PICTURE, TEXT, type LogItem, type Outgoing } from '#model/chat.ts'
 import type { Doc } from '#model/request.ts'
@@ -90,6 +94,23 @@ test('a picture whose sender has signed out is not sent in the name of the next 
   void say(hers, { content: '/files/a.png', contentType: PICTURE })
   await seconds(1)
   expect(stored).toEqual([])
+})
+
+test('a photo that the user deletes from his album before there is a network is sent all the same', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'album-'))
+  const album = join(folder, '单据.png')
+  await writeFile(album, '单据')
+  const sent: string[] = []
+  vi.mocked(upload).mockRejectedValueOnce(new CloudError('', 0))
+  vi.mocked(upload).mockImplementation(async (file, name) => {
+    sent.push(await file.text().catch(() => 'unreadable'))
+    return `/files/x/${name}`
+  })
+  void say(friend(), { file: new File([await openAsBlob(album)], '单据.png', { type: 'image/png' }) })
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(1))
+  await rm(folder, { recursive: true })
+  emit('serverIsBack')
+  await vi.waitFor(() => expect(sent).toEqual(['单据']))
 })
 
 test('when the user opens the app again, it sends the waiting messages in the order in which he wrote them', async () => {

@@ -34,7 +34,7 @@ async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefin
   const storing = chosen && keepFile(one, chosen)
   const original = chosen ?? (await keptFile(one))
   if (!original) return void preparedFiles.delete(toRaw(one))
-  const file = isPhoto ? await shrink(original) : original
+  const file = isPhoto ? await inMemory(await shrink(original)) : original
   if (!isUnsent(item.hasBeenSentId)) return file
   // The chat takes a file's name from the end of its address. A local file's address ends with a random id.
   item.content = `${addressOf(file).address}#/${encodeURIComponent(file.name)}`
@@ -44,6 +44,13 @@ async function readAndShrink(one: Unsent, chosen?: File): Promise<File | undefin
   void tellIfFull(one, isPhoto ? keepFile(one, file) : storing)
   return file
 }
+
+/** The user may delete the photo from his album before it is sent: a chosen file then can't be read any more. */
+const inMemory = (file: File) =>
+  file.arrayBuffer().then(
+    (content) => new File([content], file.name, { type: file.type }),
+    () => file,
+  )
 
 async function tellIfFull({ item }: Unsent, storing?: Promise<boolean>) {
   if ((await storing) === false && isUnsent(item.hasBeenSentId)) toast('手机存储空间不足，消息发出前请不要关闭应用')
