@@ -68,7 +68,7 @@ test.each<[string, string, Doc, { changes: Doc; hiddenColumns: number; requests:
     { changes: { quantity: '10.0000', unitPrice: '3.0000' }, hiddenColumns: 0, requests: 0 },
   ],
   [
-    'another unit brings the formula last used with it',
+    'when the user changes a unit, the line gets the formula last used with the new one',
     'conUnit',
     { ...stored },
     { changes: { formula: '出库数量*尺寸', quantity: '20.0000', unitPrice: '1.5000' }, hiddenColumns: 0, requests: 1 },

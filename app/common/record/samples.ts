@@ -1,12 +1,12 @@
 import type { Doc } from '#model/request.ts'
 
 /**
- * The samples for the kind of a paper, such as "身份证", and for the owner of an account are usually right. So they are
- * stored if the user has changed another value in their row.
+ * Two samples are usually right: the kind of a document, such as "身份证", and the worker's name as the holder of his
+ * account. They are stored if the user has changed something else in their row.
  */
 const FILLED_WITH_NAME = ['name', 'usName']
 
-/** The forms of a new worker and a résumé show sample papers and accounts. Untouched ones are not stored. */
+/** The forms of a new worker and a résumé show sample documents and accounts. Untouched ones are not stored. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
   for (const [field, [sample = {}]] of Object.entries(samples)) {
     const keys = Object.keys(sample)
