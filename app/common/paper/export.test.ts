@@ -39,6 +39,8 @@ test.each([
   [1700000000000, '2023-11-15 06:13:20'],
   // a number with many digits need not be a time
   [0.30000000000000004, 0.30000000000000004],
+  // an article from a spreadsheet may have its bar code as its name
+  [6901234567890, '6901234567890', { id: 'name', title: '', type: 'autocomplete' }],
   [{ a: 1, b: 2 }, [1, 2]],
   [['x', 'y'], ' 1.x 2.y'],
   [1001, '月结', choice],

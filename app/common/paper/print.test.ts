@@ -121,6 +121,13 @@ describe('any other record', () => {
     expect([cellOf('摘要'), cellOf('属性'), cellOf('数量')]).toEqual(['纸盒白卡白', '10*10/300', '3'])
   })
 
+  test('piece work names its goods by their bar code, if that is their name', async () => {
+    const coded = { ...goods, name: 6901234567890, brand: '', color: '' }
+    await print9({ detail: [{ productId: { _id: 'out', productId: coded } }] }, await page('production/work'))
+    const [titles, line] = job().lines
+    expect(['出库明细', '摘要'].map((title) => line[titles.indexOf(title)])).toEqual(Array(2).fill('6901234567890'))
+  })
+
   test('a printed pay run shows all that makes up the pay, and no column that is empty in every line', async () => {
     const fa = await page('finance/salary')
     const paid = { bubbDays: 22, lead: 3000, count: 100, times: 200, sales: 300, after: 400, boon: 50, subsidy: 60 }

@@ -72,8 +72,13 @@ export const printedRow = (line: Doc, columns: Column[], lines: PageData): strin
 export const headingOf = ({ id, title }: Column, lines?: PageData): string =>
   (id === 'productId' && lines?.quote?.tb_options?.tbname) || title
 
-const titleOf = (record: Doc | undefined, fa?: PageData) =>
-  record ? cellText(record[fa?.tb_options?.listMode[TITLE]?.colname ?? '']) : ''
+function titleOf(record: Doc = {}, fa?: PageData) {
+  const field = fa?.tb_options?.listMode[TITLE]?.colname ?? ''
+  return cellText(
+    record[field],
+    columnsOf(fa).find(({ id }) => id === field),
+  )
+}
 
 type Name = (record: Doc, columns: Column[]) => string
 

@@ -8,17 +8,19 @@ import { words } from '#app/fields/words.ts'
 import { gettime } from './dateUtil.ts'
 
 /** Times are stored in milliseconds: these numbers are larger than any amount. */
-const isTime = (value: unknown) => Number.isInteger(value) && String(value).length > 11
+const isLong = (value: unknown) => Number.isInteger(value) && String(value).length > 11
 
 /** The value of a cell in a file, where numbers stay numbers. */
 export function cellOf(value: unknown, column?: Column): string | number | unknown[] {
   // a choice may be stored as 0, and is not missing then
   if (column && isChoice(column)) return textOf(value, column)
   if (!value) return ''
-  // Birthdays have no hour. Those near 1970 are small numbers, which `isTime` does not take for times.
+  // Birthdays have no hour. Those near 1970 are small numbers, which `isLong` does not find.
   if (column?.yearsBack) return textOf(value, column)
   if (column?.isMonth) return formatDate(value, 'YYYY-MM').data
-  if (isTime(value)) return formatDate(value, 'YYYY-MM-DD hh:mm:ss').data
+  // an article from a spreadsheet may have its bar code as its name: this number is no time
+  if (isLong(value) && column?.type === 'autocomplete') return String(value)
+  if (isLong(value)) return formatDate(value, 'YYYY-MM-DD hh:mm:ss').data
   if (Array.isArray(value)) return value.map((one, at) => ` ${at + 1}.${partsOf(one, column ?? {}).join(',')}`).join('')
   if (typeof value === 'object') return Object.values(value)
   return column && typeof value === 'string' ? textOf(value, column) : (value as string | number)
