@@ -58,6 +58,15 @@ test('the form of a new worker shows sample values, and does not store those tha
   })
 })
 
+test('a new worker keeps the position that the user has typed for his last job, also one as common as 职员', () => {
+  const fa = pageData(staff)
+  const record: any = { name: '东方' }
+  fillPersonSamples(typingEvent(record), fa)
+  Object.assign(record.resume[0], { groupName: '青木', positionName: '职员' })
+  dropSamples(record, fa.memory.samples)
+  expect(record.resume).toMatchObject([{ groupName: '青木', positionName: '职员' }])
+})
+
 describe('when the user picks an account for a member of staff', () => {
   const city = staff.tb_options.columns.find(({ id }) => id === 'city')!.defaultVal
   const newForm = () => ({ name: '', sex: '0', birthday: '', telphone: '', city })
