@@ -7,11 +7,18 @@ const table = (title = '', ...others: string[]) => ({
   columns: [],
   listMode: ['', title, '', '', ...others].map(slot),
 })
-const seven = Array.from({ length: 7 }, (_, at) => ({ name: `n${at}`, supplier: `s${at}`, a: at + 1, b: '' }))
+const seven = Array.from({ length: 7 }, (_, at) => ({
+  name: `n${at}`,
+  supplier: `s${at}`,
+  productId: `65f0${at}`,
+  a: at + 1,
+  b: '',
+}))
 
 test.each([
   ['names as titles', ['name', 'a'], '嗨，小主:', '这是 n0 1,n1,2,n2,3,n3,4,n4,5,等的 商品 记录，请查收！'],
   ['customers as titles', ['supplier', 'a', 'b'], '嗨，s0:', '这是 1,2,3,4,5,等的 商品 记录，请查收！'],
+  ['ids as titles', ['productId', 'a'], '嗨，小主:', '这是 1,2,3,4,5,等的 商品 记录，请查收！'],
   ['no titles', [], '嗨，小主:', '商品 已经完成！等的 商品 记录，请查收！'],
 ])('a poster names at most five records of a list whose cards have %s', (_, fields, headerText, partText) =>
   expect(wordsFor(seven, table(...fields))).toEqual({ headerText, partText }),
