@@ -2,10 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Datar, Doc } from '#model/request.ts'
 import { on, once } from '#app/kit/bus.ts'
 import { TOKEN_KEY } from '#app/kit/cloud.ts'
+import { Life } from '#app/kit/life.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { da, forgetUser } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { reloadCompanies, getGroupInfo, getStaffData, hasNoCompany, goToCompanyOfRecord } from './company.ts'
+import { reloadCompanies, getGroupInfo, getStaffData, hasNoCompany, goToCompanyOfRecord, loadShare } from './company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { setPermission } from '#app/common/page/rights.ts'
 import { getLook } from '#app/common/page/tiles.ts'
@@ -221,4 +222,18 @@ test.each([
   // positions see the pay only if they name it
   const namesPay = Array.isArray(matrix) && matrix.some(({ tbname }) => tbname === 'T_salary')
   expect(tiles.map((tile: any) => tile.look)).toEqual([...looks, namesPay])
+})
+
+test.each([
+  ['stays in his own company if he closes the page before it has loaded', true, 'own'],
+  ['reads it in the company that shares it', false, 'theirs'],
+])('a user opens a shared record: he %s', async (_, closes, active) => {
+  da.gid = 'own'
+  const page = new Life()
+  vi.mocked(rowsOf).mockImplementation(async () => {
+    if (closes) page.end()
+    return [{ gid: 'theirs', dataIds: ['r1'] }]
+  })
+  await loadShare('link', page)
+  expect(da.gid).toBe(active)
 })

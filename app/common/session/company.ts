@@ -2,9 +2,10 @@
 import { ANY_OWNER, type Doc, type Filter } from '#model/request.ts'
 import { isId } from '#model/rights.ts'
 import { currentJob, shiftsOf, withPositions } from '#model/staff.ts'
+import { now } from '#model/clock.ts'
 import { emit } from '#app/kit/bus.ts'
 import { call, isSignInOf } from '#app/kit/cloud.ts'
-import { later } from '#app/kit/life.ts'
+import { later, type Life } from '#app/kit/life.ts'
 import { getStorage, setStorage } from '#app/kit/storage.ts'
 import type { PageHandle } from '#app/kit/PageHost.vue'
 import type { PageData } from '#app/common/data/com.ts'
@@ -115,6 +116,16 @@ export async function goToCompanyOfRecord({ fa, $page }: OpeningPage, tbname: st
   // otherwise the page would go back to its old company
   fa.gid = da.gid
   return true
+}
+
+/** Loads what a link shares, and enters the company of that link. Returns nothing if the link has expired. */
+export async function loadShare(_id: string, life: Life): Promise<Doc | undefined> {
+  const matchObj = { _id, endDate: { $gt: now() } }
+  const [share] = await rowsOf({ tbname: 'T_share', matchObj, projectObj: { f_ids: 0 } })
+  // a user who has closed the page meanwhile is in his own company again
+  if (!share || life.ended) return undefined
+  da.gid = share.gid
+  return share
 }
 
 function enterCompany(company: Doc) {

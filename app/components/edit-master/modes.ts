@@ -4,7 +4,7 @@ import { pieceRate } from '#model/piece-rate.ts'
 import type { Doc } from '#model/request.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { da } from '#app/common/data/da.ts'
-import { ownStaff, goToCompanyOfRecord } from '#app/common/session/company.ts'
+import { ownStaff, goToCompanyOfRecord, loadShare } from '#app/common/session/company.ts'
 import { GONE } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { ownRights, recordFilter } from '#app/common/page/rights.ts'
@@ -68,14 +68,9 @@ async function ownRecord(editor: Editor, optionid: string) {
 
 async function sharedRecord(editor: Editor, optionid: string) {
   const { fa } = editor
-  const [share] = await rowsOf({
-    tbname: 'T_share',
-    matchObj: { _id: optionid, endDate: { $gt: now() } },
-    projectObj: { f_ids: 0 },
-  })
+  const share = await loadShare(optionid, editor.$life)
   const [_id] = [share?.dataIds ?? []].flat()
-  if (!share || !_id) return '分享已过期！'
-  da.gid = share.gid
+  if (!_id) return '分享已过期！'
   editor.matchObj = recordFilter(fa, _id)
   const record = await loadRecord(fa, editor.matchObj)
   return record ? keepLoaded(editor, record) : GONE

@@ -1,6 +1,5 @@
 /** The option in the address, for example `List?id=…`, decides what a list loads, and what a tap on a card does. */
 import { ownerOf } from '#app/common/data/owner.ts'
-import { now } from '#model/clock.ts'
 import { formatDate } from '#model/dates.ts'
 import { leftIn, leftOf, OPEN, WAITING, type Due } from '#model/open-records.ts'
 import { everyField } from '#app/words/heads.ts'
@@ -9,7 +8,7 @@ import type { CardSlot, Rights } from '#model/table.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import { da } from '#app/common/data/da.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { companyFilter, ownStaff } from '#app/common/session/company.ts'
+import { companyFilter, loadShare, ownStaff } from '#app/common/session/company.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { decidingTable, isAdministrator, isNamedToUser } from '#app/common/page/rights.ts'
 import { toast } from '#app/kit/dialogs.ts'
@@ -126,12 +125,11 @@ function openTotals({ fa }: List): Query {
 
 /** For a visitor with a link, until it expires: the shared records, or the shared sums. */
 async function sharedRows(list: List, _id: string): Promise<Query | void> {
-  const [share] = await rowsOf({ tbname: 'T_share', matchObj: { _id, endDate: { $gt: now() } }, projectObj: noIds })
+  const share = await loadShare(_id, list.$life)
   if (!share?.dataIds) {
     list.noData = '分享已过期！'
     return
   }
-  da.gid = share.gid
   list.insteadOfAddButton = `${formatDate(share.endDate, 'MM-DD').data}日失效！`
   if (!share.rows) return query(share.tbname, { _id: { $in: share.dataIds } })
   list.tbData = share.rows
