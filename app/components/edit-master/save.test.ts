@@ -248,7 +248,7 @@ test('the server makes a number that the form could not make', async () => {
   expect(sentSaves()[0]!.contentObj).toMatchObject({ jobNum: '', form_numbers: ['jobNum'] })
 })
 
-test('if the old default record keeps its mark, the user is asked to save again, and can do so', async () => {
+test('a user saves a new default record, but the old one stays marked as default: he is asked to save again, and can', async () => {
   const marked = [...columns, col('main_bit', '默认', 'radio')]
   answers({ id: 'r1' })
   vi.mocked(call).mockRejectedValueOnce(new Error('no network'))
