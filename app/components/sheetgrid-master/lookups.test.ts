@@ -15,6 +15,7 @@ const lastFilter = () => call.mock.lastCall![1].matchObj
 
 beforeEach(() => {
   da.gid = 'G'
+  da.resTime = Date.now()
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
@@ -49,8 +50,16 @@ test('a search without hits offers to add the record, a failed search does not',
   // without an answer the sheet does not say that there is no such record
   call.mockRejectedValueOnce(new Error('offline'))
   await expect(idByName(fa, column, '林')).rejects.toBe(false)
-  call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }] } })
-  expect(await idByName(fa, { ...column, colArr: [[], ['name']] }, '林')).toBe('1')
+})
+
+test('a typed name means the only record with exactly this name, however many longer names contain it', async () => {
+  const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name']] }
+  const longer = Array.from({ length: 20 }, (_, at) => ({ _id: `${at}`, name: `林${at}` }))
+  call.mockImplementation(async (_name, { matchObj }) => ({
+    code: 200,
+    data: { data: matchObj.name.$in ? [{ _id: 'meant', name: '林' }] : longer },
+  }))
+  expect(await idByName(fa, column as unknown as Column, '林')).toBe('meant')
 })
 
 test('a cell offers each text only once, together with the record of that name if there is one', () => {

@@ -124,7 +124,7 @@ function nameFieldOf(column: Column): [tbname: string, field: string] | undefine
 }
 
 async function findId(fa: PageData, column: Column, text: string): Promise<string> {
-  const name = takesOnlyRecords(column) ? nameFieldOf(column) : undefined
+  const name = nameFieldOf(column)
   if (!text || !(name || column.datar)) return ''
   const found = name ? await recordsByName(fa, name, [text]) : await search(fa, column, text)
   // without an answer from the server it is unknown whether there is such a record
