@@ -246,6 +246,21 @@ test('a column that the user hides stays in sight until he opens the sheet again
   await boss.remove('Table', settings!._id)
 })
 
+test('column settings, which all staff may read, do not contain the names of shareholders', async () => {
+  const { boss, clerk, mine } = office
+  const holding = await boss.store('T_stock', { supplier: '竹叶青' })
+  await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
+  await expectCell(0, 0).toBe('竹叶青')
+  await mine.tap('显示配置')
+  await mine.page.locator('.column-hide').getByRole('button', { name: '保存' }).tap()
+  await mine.says('操作成功!')
+  const settings = await clerk.first('Table', { gid, tbname: 'T_stock' })
+  expect(JSON.stringify(settings)).toContain('股东姓名')
+  expect(JSON.stringify(settings)).not.toContain('竹叶青')
+  await boss.remove('Table', settings!._id)
+  await boss.remove('T_stock', holding)
+})
+
 test('rows that a search hides are neither pasted over nor cleared', async () => {
   const { boss, mine } = office
   await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)

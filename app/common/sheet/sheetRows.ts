@@ -1,4 +1,5 @@
 /** Loads the records of a table's spreadsheet page from the server, writes them into its rows, and saves changes. */
+import { toRaw } from 'vue'
 import { ownerId } from '../data/owner.ts'
 import { now } from '#model/clock.ts'
 import type { Datar, Doc, Filter, ZsgcResult } from '#model/request.ts'
@@ -89,15 +90,22 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
   return cells
 }
 
-/** A set of each column's choices. Searching the list itself for every row would be slow: it can have thousands. */
-const choiceSets = new WeakMap<unknown[], { count: number; values: Set<unknown> }>()
+/**
+ * A set of each column's choices. Searching the list itself for every row would be slow: it can have thousands. `own` is
+ * how many choices the column had before the sheet added values of its records.
+ */
+const choiceSets = new WeakMap<unknown[], { own: number; count: number; values: Set<unknown> }>()
+
+/** The column's choices without the values of records: some colleagues may not see these records. */
+export const ownChoices = ({ source }: Column) => source?.slice(0, choiceSets.get(toRaw(source))?.own)
 
 /** Adds a value that stands in the column to its choices, so that the user can pick it in other rows. */
 export function addCandidate(column: Column, value: unknown) {
   if (!['autocomplete', 'dropdown'].includes(column.type) || value === '' || typeof value === 'object') return
   const source: unknown[] = (column.source ??= [])
   let choices = choiceSets.get(source)
-  if (choices?.count !== source.length) choices = { count: source.length, values: new Set(source) }
+  if (choices?.count !== source.length)
+    choices = { own: choices?.own ?? source.length, count: source.length, values: new Set(source) }
   if (!choices.values.has(value)) source.push(value)
   choices.count = source.length
   choices.values.add(value)
