@@ -188,6 +188,21 @@ describe('news', () => {
     expect(payloadsOf('receiveChat')).toHaveLength(4)
   })
 
+  test.each([
+    ['marks all chats as read', {}, { infoCount: '' }],
+    ['empties the chat', { _id: 'a' }, { log: [] }],
+  ])('a message that arrives while the user %s is shown, and stays unread', async (_, matchObj, contentObj) => {
+    rows = [friend('a', { infoCount: 1, log: [item('1', { register_date: 1 })] })]
+    await getFriend()
+    vi.mocked(zuvData).mockImplementationOnce(async () => {
+      news = { friends: [friend('a', { infoCount: 1, up_time: 9, log: [item('2', { register_date: 9 })] })], at: 9 }
+      await receive()
+      return { up_time: 7 }
+    })
+    await changeFriends(matchObj, contentObj)
+    expect(da.friendList).toMatchObject([{ infoCount: 1, log: [{ hasBeenSentId: '2' }] }])
+  })
+
   test('news that come after the user has signed out change nothing', async () => {
     const answer = receive()
     forgetUser()

@@ -179,6 +179,8 @@ export async function changeFriends(matchObj: Doc, contentObj: Doc): Promise<boo
   const reply = await zuvData({ datar }).catch(() => undefined)
   if (!reply) return false
   noteOwnChange(reply)
+  // news that came before this answer have brought the change already, and perhaps messages that are newer
+  if (da.friendNews.since >= reply.up_time) return true
   const friends = da.friendList || []
   for (const friend of friends) {
     if (matchObj._id && friend._id !== matchObj._id) continue
