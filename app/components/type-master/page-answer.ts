@@ -42,6 +42,7 @@ export function answerFromPage<Answer = any>(
     const stopWatching = watch($page.isFront, (isFront) => isFront && finish())
     $life.onEnd(stopWaiting)
     $life.onEnd(stopWatching)
-    open()
+    // a page that does not open, for example without a network, gives no answer
+    void Promise.resolve(open()).then((isOpen) => isOpen === false && finish())
   })
 }
