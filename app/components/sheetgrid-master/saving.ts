@@ -79,7 +79,10 @@ async function sendAll(sheet: Sheet, changedRows: Cells[], refused: Refused, say
   }
   for (const group of groups(editedRows, SENT_TOGETHER)) {
     show(group[0]!)
-    await Promise.all(group.map((row) => saveStored(sheet, row, refused)))
+    const saves = group.map((row) => saveStored(sheet, row, refused))
+    // if the answer to one row gets lost, the answers to the others still count
+    await Promise.allSettled(saves)
+    await Promise.all(saves)
   }
 }
 
@@ -121,7 +124,8 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
       return void refused.push(...rows.map((row): Refused[0] => [row, error.message]))
     return addWithoutTaken(sheet, rows, error.message, refused)
   }
-  for (const [at, row] of rows.entries()) await unmarkOtherDefaults(sheet, row, changes[at]!)
+  for (const [at, row] of rows.entries())
+    await unmarkOtherDefaults(sheet, row, changes[at]!).catch((error) => refuseOrStop(sheet, row, error, refused))
 }
 
 /**
@@ -169,10 +173,14 @@ async function saveStored(sheet: Sheet, row: Cells, refused: Refused) {
     if (!_id) return void refused.push([row, '记录已不存在'])
     await unmarkOtherDefaults(sheet, row, content)
   } catch (error) {
-    if (error instanceof Stopped) throw error
-    if (!(error instanceof CloudError) || !error.status) stopUnanswered(sheet, error)
-    else refused.push([row, error.message])
+    refuseOrStop(sheet, row, error, refused)
   }
+}
+
+function refuseOrStop(sheet: Sheet, row: Cells, error: unknown, refused: Refused) {
+  if (error instanceof Stopped) throw error
+  if (!(error instanceof CloudError) || !error.status) stopUnanswered(sheet, error)
+  else refused.push([row, error.message])
 }
 
 function showRefused(sheet: Sheet, tried: Cells[], refused: Refused) {
