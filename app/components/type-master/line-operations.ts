@@ -145,9 +145,10 @@ async function editLine(form: Form, place: number, newLine?: Doc) {
     lines(form).push(deepCopy(answer))
     showLast(form)
   } else {
-    // the form may have added or removed lines meanwhile
-    const at = lines(form).indexOf(line!)
-    lines(form).splice(at < 0 ? lines(form).length : at, 1, deepCopy(answer))
+    // meanwhile the form may have added or removed lines, or loaded all of them again after a colleague's save
+    const all = lines(form)
+    const at = all.findIndex((one) => one === line || (one._id && one._id === line!._id))
+    all.splice(at < 0 ? all.length : at, 1, deepCopy(answer))
   }
   form.reportNow(place, 'calculate', myCol, '')
 }

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { da } from '#app/common/data/da.ts'
+import { lineOperations } from './line-operations.ts'
+import { answerFromPage } from './page-answer.ts'
+
+vi.mock('./page-answer.ts', () => ({ answerFromPage: vi.fn() }))
+
+test('while the user changes a line, the form loads the lines that a colleague has saved: no line stands there twice', async () => {
+  da.pageRout = [{ route: 'pages/delivery/detail', tbname: '', pageName: ['Edit.ts'] }]
+  const linesWith = (count: number) => ['a', 'b'].map((_id) => ({ _id, count }))
+  const form: any = {
+    fa: { page: 1 },
+    myCol: { detail: linesWith(1) },
+    $page: { route: 'pages/delivery/Edit' },
+    reportNow: () => {},
+  }
+  vi.mocked(answerFromPage).mockImplementationOnce(async () => {
+    form.myCol.detail = linesWith(2)
+    return { _id: 'a', count: 5 }
+  })
+  await lineOperations.toDetailEdit!(form, 0, 0)
+  expect(form.myCol.detail).toEqual([
+    { _id: 'a', count: 5 },
+    { _id: 'b', count: 2 },
+  ])
+})
