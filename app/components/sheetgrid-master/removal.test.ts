@@ -1,14 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { pageData } from '#app/common/page/page.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { toast } from '#app/kit/dialogs.ts'
-import { removeAll } from './removal.ts'
+import { addAll } from '#app/common/sheet/sheetRows.ts'
+import { modal, toast } from '#app/kit/dialogs.ts'
+import { askToRemove, removeAll } from './removal.ts'
+import { addRows } from './storing.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(), zuvData: vi.fn() }))
+vi.mock(import('#app/common/sheet/sheetRows.ts'), async (original) => ({ ...(await original()), addAll: vi.fn() }))
 vi.mock('#app/common/record/erase.ts', () => ({ erase: vi.fn(), unused: {}, usesOf: async () => '' }))
 vi.mock('#app/common/record/setSave.ts', () => ({ setSave: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({
-  modal: async () => true,
+  modal: vi.fn(async () => true),
   toast: vi.fn(),
   waitFor: (work: unknown) => work,
 }))
@@ -25,4 +28,19 @@ test('a user who deletes all records is told whether the server has deleted them
   vi.mocked(zuvData).mockResolvedValue({ affectedDocs: 2 })
   expect(await removeAll({ fa } as any)).toBe(true)
   expect(toast).toHaveBeenLastCalledWith('删除成功!')
+})
+
+test('a user who deletes a new row whose save got no answer reads that the record may be stored', async () => {
+  const columns = [{ id: 'name', title: '名称', type: 'text' }]
+  const [sent, unsent] = [['纸盒'], ['礼盒']]
+  const grid = { options: { columns, data: [sent, unsent] }, remove() {} }
+  const sheet = { fa: pageData({ tbname: 'T_test' }), grid, isSaveUnanswered: true } as any
+  vi.mocked(addAll).mockRejectedValueOnce(new Error('offline'))
+  await addRows(sheet, [sent]).catch(() => {})
+  const textOnDeleting = async (row: string[]) => {
+    await askToRemove(sheet, [row])
+    return vi.mocked(modal).mock.lastCall![0].loses
+  }
+  expect(await textOnDeleting(sent)).toContain('可能已经保存')
+  expect(await textOnDeleting(unsent)).not.toContain('可能已经保存')
 })

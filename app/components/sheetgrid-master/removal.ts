@@ -2,6 +2,7 @@
 import type { Doc } from '#model/request.ts'
 import { erase, unused, usesOf } from '#app/common/record/erase.ts'
 import { setSave } from '#app/common/record/setSave.ts'
+import { MAYBE_STORED } from '#app/common/request/failure.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
@@ -11,6 +12,7 @@ import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { mayRemove, NO_RIGHT } from './locks.ts'
 import { ownerFilter, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
+import { isMaybeStored } from './storing.ts'
 
 const FAILED = '删除失败!'
 
@@ -20,7 +22,8 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
   const ids = rows.flatMap((row) => storedRows.get(row)?.record._id ?? [])
   const uses = ids.length ? await usesOf(sheet.fa, { _id: { $in: ids } }) : ''
   if (uses === undefined) return
-  const loses = [describeRecords(records, sheet.fa), uses].filter(Boolean).join('\n')
+  const doubt = rows.some((row) => isMaybeStored(sheet, row)) && MAYBE_STORED
+  const loses = [describeRecords(records, sheet.fa), uses, doubt].filter(Boolean).join('\n')
   if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
 }
 

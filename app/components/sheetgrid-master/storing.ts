@@ -11,13 +11,17 @@ import { newKey } from '#app/kit/new-key.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import { isOn } from '#app/fields/onOff.ts'
 import { isEmpty } from '#app/fields/words.ts'
-import { changesOf, writeCells, writeStored, recordOf } from './sheet.ts'
+import { changesOf, refusals, writeCells, writeStored, recordOf } from './sheet.ts'
 import type { Sheet } from './sheet.ts'
 
 const ROWS_AT_ONCE = 500 // in one request
 
 /** If the answer to a new row was lost, the row is sent again with the same key, and the server stores it only once. */
 const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
+
+/** Whether the server may have stored a new row: the last save got no answer. */
+export const isMaybeStored = ({ isSaveUnanswered }: Sheet, row: Cells) =>
+  isSaveUnanswered && sentBefore.has(row) && !storedRows.has(row) && !refusals.has(row)
 
 /** Returns the id, or an empty text if the record has been deleted. Returns false without a sign-in or a network. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
