@@ -30,11 +30,14 @@ test('a user who deletes all records is told whether the server has deleted them
   expect(toast).toHaveBeenLastCalledWith('删除成功!')
 })
 
-test('a user who deletes a new row whose save got no answer reads that the record may be stored', async () => {
+test.each([
+  ['got no answer', { isSaveUnanswered: true }],
+  ['still runs', { saving: true }],
+])('a user who deletes a new row whose save %s reads that the record may be stored', async (_, state) => {
   const columns = [{ id: 'name', title: '名称', type: 'text' }]
   const [sent, unsent] = [['纸盒'], ['礼盒']]
   const grid = { options: { columns, data: [sent, unsent] }, remove() {} }
-  const sheet = { fa: pageData({ tbname: 'T_test' }), grid, isSaveUnanswered: true } as any
+  const sheet = { fa: pageData({ tbname: 'T_test' }), grid, ...state } as any
   vi.mocked(addAll).mockRejectedValueOnce(new Error('offline'))
   await addRows(sheet, [sent]).catch(() => {})
   const textOnDeleting = async (row: string[]) => {

@@ -90,6 +90,7 @@ export const emptySheet = () => ({
   hasPasteFailed: false,
 
   saveDate: now(),
+  saving: false,
   isSaveUnanswered: false,
   errmsgTest: '', // the rows that were not saved, each with the reason
   type: 'bottom' as const, // the edge of the screen from which the list of columns opens

@@ -19,9 +19,9 @@ const ROWS_AT_ONCE = 500 // in one request
 /** If the answer to a new row was lost, the row is sent again with the same key, and the server stores it only once. */
 const sentBefore = new WeakMap<Cells, { key: string; sent: Doc[] }>()
 
-/** Whether the server may have stored a new row: the last save got no answer. */
-export const isMaybeStored = ({ isSaveUnanswered }: Sheet, row: Cells) =>
-  isSaveUnanswered && sentBefore.has(row) && !storedRows.has(row) && !refusals.has(row)
+/** Whether the server may have stored a new row: the answer to its save got lost, or has not come yet. */
+export const isMaybeStored = ({ saving, isSaveUnanswered }: Sheet, row: Cells) =>
+  (saving || isSaveUnanswered) && sentBefore.has(row) && !storedRows.has(row) && !refusals.has(row)
 
 /** Returns the id, or an empty text if the record has been deleted. Returns false without a sign-in or a network. */
 export async function updateRow(sheet: Sheet, row: Cells): Promise<string | false> {
