@@ -65,6 +65,8 @@ test('a shareholder who is saved twice is stored once, and a later save keeps wh
   // row, the user can remove the row from the sheet.
   await boss.remove('T_stock', _id)
   await type(0, 6, '30')
+  // a space is no name
+  await type(1, 0, ' ')
   await type(1, 1, '投资')
   await mine.tap('保存')
   await mine.says('第1行:记录已不存在\n第2行:股东姓名不能为空')

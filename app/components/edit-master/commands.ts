@@ -4,6 +4,7 @@ import { emit } from '#app/kit/bus.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateBack, pageStack } from '#app/kit/pages.ts'
 import { isNumeric, toNumber } from '#model/amount.ts'
+import { isBlank } from '#model/check/record.ts'
 import { areGoods, GIFT, isRecord, worthOf } from '#model/posting.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -90,7 +91,7 @@ export async function passLine(editor: Editor, command: string) {
 export async function passNewRecord(editor: Editor) {
   const { myCol, fa } = editor
   const isForField = pageStack().at(-2)?.options.SelId
-  if (!isForField) return handBack(editor, 'selectData', 2, () => !myCol.name && tellMissing(editor, 'name'))
+  if (!isForField) return handBack(editor, 'selectData', 2, () => isBlank(myCol.name) && tellMissing(editor, 'name'))
   if (!myCol[idsOf(fa)[0]!]) return tellMissing(editor)
   // A field stores only the record's id, so the record is saved now. New goods for a line are saved with that line.
   const stored = await saveRecord(editor, 'stay', myCol)

@@ -320,6 +320,7 @@ test.each([
 
 test.each([
   ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
+  ['a name of spaces', {}, { name: '  ' }, '名称不能为空', 'name'],
   ['an account without a nickname', { nameColumn: 'nickname' }, {}, '昵称不能为空', 'nickname'],
 ])('a user who saves %s is led to the missing field', async (_, own, emptied, message, field) => {
   const form = editor({ columns: [...columns, col('nickname', '昵称', 'text')] })

@@ -1,5 +1,6 @@
 /** Saves a record that has no lines. Of a stored record only the fields that the user has changed are sent. */
 import { toNumber } from '#model/amount.ts'
+import { isBlank } from '#model/check/record.ts'
 import { now } from '#model/clock.ts'
 import { fieldsOf, isList } from '#model/lists.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
@@ -22,7 +23,7 @@ import { tellMissing } from './missing.ts'
 export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Saved | undefined> {
   const { fa } = editor
   const name = nameField(fa)
-  if (!isNamed(record[name])) return void tellMissing(editor, name)
+  if (isBlank(record[name])) return void tellMissing(editor, name)
   const { _id, ...content } = deepCopy(record)
   if (!_id) return sendSave(fa, record, 'ZSGC', requestToAdd(editor, content))
   const changedFields = changesOf(editor, content)
@@ -30,10 +31,6 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
     (await askToSaveAnyway(editor, changedFields, question)) ? requestToChange(editor, _id, changedFields) : undefined
   return sendSave(fa, record, 'ZSGC', requestToChange(editor, _id, changedFields), askUser)
 }
-
-/** Goods from an imported spreadsheet may have a number as their name, for example 304. */
-const isNamed = (value: unknown) =>
-  typeof value === 'number' ? value !== 0 : (typeof value === 'string' || Array.isArray(value)) && value.length > 0
 
 function requestToAdd({ fa, generated }: Editor, content: Doc): Datar {
   const keptNumbers = Object.keys(generated).filter((id) => content[id] === generated[id])

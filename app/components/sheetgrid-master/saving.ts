@@ -1,4 +1,5 @@
 /** Saves a spreadsheet page: new rows are sent in groups, changed ones singly. A refused row keeps its typed values. */
+import { isBlank } from '#model/check/record.ts'
 import { now } from '#model/clock.ts'
 import type { Column } from '#model/table.ts'
 import { repeatMessage } from '#model/numbers.ts'
@@ -93,7 +94,7 @@ async function reasonToRefuse(sheet: Sheet, row: Cells): Promise<string> {
   const { grid } = sheet
   const { columns, data } = grid!.options
   if (isLocked(sheet, row)) return NO_RIGHT
-  if (isEmpty(row[0])) return `${columns[0]!.title}不能为空`
+  if (isBlank(row[0])) return `${columns[0]!.title}不能为空`
   if (lacksLines(sheet, row)) return NEEDS_LINES
   const fromRowDown = { x1: 0, y1: grid!.yOf(row), x2: columns.length - 1, y2: data.length - 1 }
   const { result, msg } = await valueCheck(sheet, fromRowDown).catch(stop)
