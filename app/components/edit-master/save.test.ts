@@ -318,6 +318,14 @@ test.each([
   expect(call).not.toHaveBeenCalled()
 })
 
+test('a user who overwrites a colleague’s amount reads only his own amounts that differ from the stored ones', async () => {
+  const amounts = ['cost', 'price'].map((id) => col(id, id, 'number'))
+  const form = editor({ columns: [...columns, ...amounts], loaded: { cost: 5, price: 10 } })
+  vi.mocked(call).mockRejectedValueOnce(new CloudError('cost已由5变为6，请核对', 409, ['6', '12']))
+  await saveRecord(form, '', { _id: 'r1', name: '纸', cost: 7, price: 12 })
+  expect(vi.mocked(modal).mock.lastCall![0].content).toBe('cost已由5变为6，请核对\n您填写的是7')
+})
+
 test.each([
   ['an empty form', {}, { name: '' }, '名称不能为空', 'name'],
   ['a name of spaces', {}, { name: '  ' }, '名称不能为空', 'name'],

@@ -84,7 +84,10 @@ async function askToSaveAnyway(
 ): Promise<boolean> {
   const { loaded } = editor
   const amounts = amountsIn(editor, changedFields)
-  const replacedAmounts = amounts.filter((id, at) => toNumber(loaded[id]) !== toNumber(storedAmounts[at]))
+  // The message names no amount that the colleague has left alone, or has changed to the user's own value.
+  const replacedAmounts = amounts.filter((id, at) =>
+    [loaded[id], changedFields[id]].every((one) => toNumber(one) !== toNumber(storedAmounts[at])),
+  )
   // The question shows the user the stored amounts. If he then saves, the server does not ask about them again.
   for (const [at, id] of amounts.entries()) loaded[id] = Number(storedAmounts[at])
   const content = `${message}\n您填写的是${replacedAmounts.map((id) => changedFields[id]).join('、')}`
