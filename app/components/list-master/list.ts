@@ -27,7 +27,7 @@ export const emptyList = () => ({
   total: 1,
   loadedAt: 0,
   countedSums: { count: 0, summation: 0, sumquantity: 0 } as Sums,
-  /** "+" when there may be more rows than were counted. */
+  /** "+" behind the count of a list with 500 rows or more. */
   symbol: '',
   searchHidden: true,
   searchBoxFilter: {} as Filter,

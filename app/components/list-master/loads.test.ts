@@ -158,7 +158,7 @@ test('quantities that the user has entered stay while he searches for other good
   expect([list.tbData[3]!.selectQuantity, counted()]).toEqual([2, { r3: 2, r4: '1.200,5', r7: 5 }])
 })
 
-test('rows that the user ticks for a form stay ticked while he searches; after he has ended the choice, his next tick removes the old ticks', async () => {
+test('rows that the user ticks for a form stay ticked while he searches; if he stops ticking and begins again, the old ticks are gone', async () => {
   const list = await openList(rows(3))
   Object.assign(list.fa, { sign: '1' })
   const ticked = () => tickedRows(list).map(({ _id }) => _id)
