@@ -119,6 +119,29 @@ test('the arrow of a field offers all suggestions, and a user finds goods by typ
   expect(errors).toEqual([])
 })
 
+test('a user who has chosen goods from a long list can go through all goods with that name', async () => {
+  const { page, open, field } = office.mine
+  for (let at = 0; at < 22; at++) await office.boss.store('T_Product', { name: `苇板${at}` })
+  await office.boss.store('T_Product', { name: '苇板' })
+  await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
+  const name = field('name')
+  const offered = name.locator('.combox-list button:not(.combox-none)')
+  const more = name.getByText('上拉显示更多')
+  await name.getByRole('button', { name: '候选项' }).tap()
+  await more.tap()
+  await expect.poll(() => offered.count()).toBeGreaterThan(20)
+  await name.getByText('苇板', { exact: true }).tap()
+  await name.getByRole('textbox').tap()
+  await expect.poll(() => offered.count()).toBe(20)
+  await more.tap()
+  await expect.poll(() => offered.count()).toBe(23)
+  await more.tap()
+  await more.waitFor({ state: 'detached' })
+  // the list stays open
+  await page.waitForTimeout(1000)
+  expect(await offered.count()).toBe(23)
+})
+
 test('a user whose suggestions get lost in a weak network is told so, and loads them again by a tap', async () => {
   const { page, open, field } = office.mine
   await office.boss.store('T_Product', { name: '蓝卡纸' })
