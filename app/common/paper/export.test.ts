@@ -1,15 +1,17 @@
 import { expect, test, vi } from 'vitest'
 import { places, tableAt } from '#app/tables.ts'
 import type { Doc } from '#model/request.ts'
+import { toast } from '#app/kit/dialogs.ts'
 import { da } from '#app/common/data/da.ts'
 import { settings } from '#app/common/data/settings.ts'
-import { setExcelOut } from './export.ts'
+import { setExcelOut, type Row } from './export.ts'
 import { pageData, startLoading } from '#app/common/page/page.ts'
+import { GONE } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cellOf } from '#app/common/text/texts.ts'
 
-vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
-vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => []), zuvData: vi.fn() }))
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitFor: (work: unknown) => work }))
+vi.mock('#app/common/request/request.ts', () => ({ rowsOf: vi.fn(async () => [{}]), zuvData: vi.fn() }))
 
 async function page(directory: string) {
   const route = `pages/tabbar/tabbar-5/group/${directory}`
@@ -89,9 +91,15 @@ test('an exported file has one row for each line of a delivery, with the custome
   expect(titles).not.toContain('明细')
 })
 
+test('a user who exports a record that a colleague has deleted is told so, and gets no file without rows', async () => {
+  vi.mocked(rowsOf).mockResolvedValueOnce([])
+  expect(await setExcelOut([{ _id: '1' }], await page('structure'))).toBe(false)
+  expect(toast).toHaveBeenCalledWith(GONE)
+})
+
 test('exported attendance sheets and pay runs leave out birthdays and addresses; only pay runs have the workers’ payment accounts', async () => {
   const titlesOf = async (directory: string) =>
-    (await setExcelOut([{ _id: '1' }], await page(directory)))[0] as string[]
+    ((await setExcelOut([{ _id: '1' }], await page(directory))) as string[][])[0]!
   Object.assign(da, { uid: 'boss', groupInfo: { uid: 'boss' } })
   const personal = ['身份证明', '生日', '现在地址', '学历技能']
   const [days, pay] = [await titlesOf('personnel/attendance'), await titlesOf('finance/salary')]
@@ -104,7 +112,7 @@ test('exported attendance sheets and pay runs leave out birthdays and addresses;
 
 test('an exported list of departments has the time of entry in its last column', async () => {
   vi.mocked(rowsOf).mockResolvedValueOnce([{ structureName: '仓库' }])
-  const [titles, row] = await setExcelOut([{ _id: '1' }], await page('structure'))
+  const [titles, row] = (await setExcelOut([{ _id: '1' }], await page('structure'))) as Row[]
   expect(titles!.at(-1)).toBe('创建时间')
   expect(row![0]).toBe('仓库')
 })
@@ -124,10 +132,8 @@ test('the administrator exports what all users have written', async () => {
 test('sums are exported as their cards show them, but times with the full date', async () => {
   const fa = await page('production/outProduct')
   fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM' } }
-  const [titles, row] = await setExcelOut(
-    [{ _id: 'c', supplier: '甲', dueAmount: 12, register_date: 1700000000000 }],
-    fa,
-  )
+  const debts = [{ _id: 'c', supplier: '甲', dueAmount: 12, register_date: 1700000000000 }]
+  const [titles, row] = (await setExcelOut(debts, fa)) as Row[]
   expect(titles).toEqual(expect.arrayContaining(['客户', '应收额']))
   expect(row).toEqual(expect.arrayContaining(['甲', 12, '2023-11-15 06:13:20']))
 })

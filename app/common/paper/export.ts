@@ -2,9 +2,10 @@
 import type { Doc, Projection } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import { calledOf, SOLD_KEY } from '#model/voucher.ts'
-import { waitFor } from '#app/kit/dialogs.ts'
+import { toast, waitFor } from '#app/kit/dialogs.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { isWithheld, recordFilter } from '#app/common/page/rights.ts'
+import { GONE } from '#app/common/request/failure.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 import { cardRows, showsSums } from './sums.ts'
 import { withoutPrivateColumns } from './outsiders.ts'
@@ -44,9 +45,9 @@ export function exportedColumns(fa: PageData, columns = ownColumns(fa)): Column[
 
 /**
  * Loads the records anew, unless they are sums. Returns the titles, then one row for each line of a record, or a single
- * row if the record has no lines.
+ * row if the record has no lines. False if colleagues have deleted all the records.
  */
-export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> {
+export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[] | false> {
   if (showsSums(fa)) return cardRows(records, fa, numberIn)
   const main = exportedColumns(fa, withoutPrivateColumns(fa, ownColumns(fa)))
   const referred = fa.detail?.quote?.tbname
@@ -56,6 +57,10 @@ export async function setExcelOut(records: Doc[], fa: PageData): Promise<Row[]> 
   const lines = referred.length ? printedColumns(fa.detail) : []
 
   const found = await waitFor(rowsOf(requestFor(records, fa, fieldsOf(main), lines)), '正在导出')
+  if (!found.length) {
+    toast(GONE)
+    return false
+  }
   const rows = found.flatMap((record) => {
     const own = cells(record, main)
     if (!lines.length || !record.detail?.length) return [own]

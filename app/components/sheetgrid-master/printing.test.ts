@@ -21,7 +21,8 @@ test('an exported sheet has the same columns as an exported list', async () => {
   const { columns } = fa.tb_options!
   const row = columns.map(({ id }) => (id === 'structureName' ? '仓库' : id === 'gid' ? 'ours' : ''))
   const [titles, ...rows] = fileOf({ fa, grid: { options: { columns, data: [row, columns.map(() => '')] } } } as any)
-  expect(titles).toEqual((await setExcelOut([], fa))[0])
+  vi.mocked(rowsOf).mockResolvedValueOnce([{ structureName: '仓库' }])
+  expect([titles, ...rows]).toEqual(await setExcelOut([{ _id: 's' }], fa))
   expect(rows).toEqual([titles!.map((title) => (title === '部组名称' ? '仓库' : ''))])
 })
 
