@@ -69,10 +69,10 @@ async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
   const reference = `${id}_fid`
   const rows = await rowsOf({
     tbname,
-    matchObj: ownerOf(form.fa),
+    matchObj: { [reference]: { $nin: ['', null] }, ...ownerOf(form.fa) },
     projectObj: { [reference]: 1 },
   }).catch(() => [])
-  return rows.map((row) => row[reference]).filter(Boolean)
+  return rows.map((row) => row[reference])
 }
 
 function fillWithAll(form: Form, ind: number, picked: Doc[]) {
