@@ -158,6 +158,20 @@ test('a user imports goods from a spreadsheet; the second time nothing is added'
   }
 })
 
+test('a user imports goods from a web page that Excel has saved in the Chinese encoding', async () => {
+  const { page, command, says } = office.mine
+  await open('production/takeStock/List?id=x&back=1')
+  // the headings 名称 and 尺寸, and the article 纸
+  const rows = ['\xc3\xfb\xb3\xc6</td><td>\xb3\xdf\xb4\xe7', '\xd6\xbd</td><td>1.10']
+  const table = rows.map((cells) => `<tr><td>${cells}</td></tr>`).join('')
+  const content = `<html><meta content="text/html; charset=gb2312"><table>${table}</table></html>`
+  const buffer = Buffer.from(content, 'latin1')
+  const file = { name: '商品.xls', mimeType: 'application/vnd.ms-excel', buffer }
+  await chooseFiles(page, () => command('导入Excel'), file)
+  await says('操作完成')
+  expect(await office.boss.find('T_Product', { name: '纸' })).toMatchObject([{ size: '1.10' }])
+})
+
 test('a worker opens the form for leave or a loan from the menu; his request reaches his superior and the owner', async () => {
   const { boss, clerk } = office
   const his = await clerk.phone()

@@ -24,8 +24,11 @@ const ROWS_SEARCHED_FOR_HEADINGS = 10
 /** Reads a user's file of punches or of goods: a spreadsheet, or a web page as this app exports it. */
 export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table> {
   // a file from a cloud drive may not be on the phone yet
-  const beginning = await file.slice(0, 100).text().catch(unreadable)
-  if (/^\s*</.test(beginning)) return { rows: rowsBelow(cellsOf(await file.text()), titles), unreadSheets: [] }
+  const beginning = await file.slice(0, 1000).text().catch(unreadable)
+  if (/^\s*</.test(beginning)) {
+    const page = await decoded(file, beginning).catch(unreadable)
+    return { rows: rowsBelow(cellsOf(page), titles), unreadSheets: [] }
+  }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
   // if a later sheet is damaged, the first one is read alone
   const sheets = await reader
@@ -34,6 +37,12 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
     .catch(unreadable)
   const unreadSheets = sheets.slice(1).filter(({ data }) => data.length)
   return { rows: rowsBelow(sheets[0]?.data ?? [], titles), unreadSheets: unreadSheets.map(({ sheet }) => sheet) }
+}
+
+/** A web page names its encoding at its beginning. Excel, for example, saves Chinese pages in GB2312. */
+async function decoded(page: Blob, beginning: string): Promise<string> {
+  const [, encoding] = /charset=["']?([\w-]+)/i.exec(beginning) ?? []
+  return new TextDecoder(encoding).decode(await page.arrayBuffer())
 }
 
 function refuse(reason: string): never {
@@ -59,14 +68,15 @@ export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles)
   return data.map((cells, row) => (row > headRow ? recordOf(cells) : {})).slice(1)
 }
 
-/** A cell that is marked as a text stays one, for example a telephone number. */
+/** A cell stays a text if it is marked as one, for example a telephone number. So does 007, which would lose its zeros. */
 function cellsOf(page: string): unknown[][] {
   const rows = [...new DOMParser().parseFromString(page, 'text/html').querySelectorAll('tr')]
   return rows.map(({ cells }) =>
     [...cells].map((cell) => {
       const text = cell.textContent.trim()
-      const isText = cell.getAttribute('style')?.includes('mso-number-format') || !isNumeric(text)
-      return text === '' ? null : isText ? text : Number(text)
+      const isMarked = cell.getAttribute('style')?.includes('mso-number-format')
+      const isNumber = !isMarked && isNumeric(text) && String(Number(text)) === text
+      return text === '' ? null : isNumber ? Number(text) : text
     }),
   )
 }
