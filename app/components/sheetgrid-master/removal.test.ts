@@ -25,6 +25,10 @@ test('a user who deletes all records is told whether the server has deleted them
   vi.mocked(zuvData).mockRejectedValue(new Error('offline'))
   expect(await removeAll({ fa } as any)).toBe(false)
   expect(toast).toHaveBeenLastCalledWith('删除失败!')
+  // all records are in use
+  vi.mocked(zuvData).mockResolvedValue({ affectedDocs: 0 })
+  await removeAll({ fa } as any)
+  expect(toast).toHaveBeenLastCalledWith('删除失败!')
   vi.mocked(zuvData).mockResolvedValue({ affectedDocs: 2 })
   expect(await removeAll({ fa } as any)).toBe(true)
   expect(toast).toHaveBeenLastCalledWith('删除成功!')

@@ -56,7 +56,8 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   const loses = [await countAll(sheet), uses].filter(Boolean).join('\n')
   if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？`, loses }))) return false
   const { areAllGone, isAnyGone } = await waitFor(hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet), '正在删除')
-  toast(areAllGone ? '删除成功!' : FAILED)
+  // the server keeps records that are in use, and perhaps all of them are
+  toast(areAllGone && isAnyGone ? '删除成功!' : FAILED)
   if (!areAllGone && !isAnyGone) return false
   emit('listEvent')
   return true
@@ -78,7 +79,7 @@ type Removed = { areAllGone: boolean; isAnyGone: boolean }
 async function removeAtOnce(sheet: Sheet): Promise<Removed> {
   const matchObj = { ...ownerFilter(sheet), ...unused }
   const reply = await zuvData({ datar: { tbname: sheet.fa.tbname, M_action: 'ShanChu', matchObj } }).catch(() => false)
-  return { areAllGone: Boolean(reply), isAnyGone: Boolean(reply) }
+  return { areAllGone: Boolean(reply), isAnyGone: Boolean(reply && reply.affectedDocs) }
 }
 
 async function removeEach(sheet: Sheet): Promise<Removed> {
