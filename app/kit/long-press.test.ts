@@ -3,8 +3,18 @@ import { longPress } from './long-press.ts'
 
 afterEach(() => void (vi.useRealTimers(), vi.unstubAllGlobals()))
 
+/** Browsers of 2020 do not know the `signal` of a listener. */
+function openPageOf2020() {
+  const page = new EventTarget()
+  vi.stubGlobal('addEventListener', (type: string, listener: any, { signal: _, ...known }: AddEventListenerOptions) =>
+    page.addEventListener(type, listener, known),
+  )
+  vi.stubGlobal('removeEventListener', page.removeEventListener.bind(page))
+  return page
+}
+
 test.each([
-  ['a long press on a row opens its menu, and the lifted finger taps nothing', () => {}, 1],
+  ['a long press on a row opens its menu, the lifted finger taps nothing, and the next tap counts', () => {}, 1],
   [
     'a row that disappears during a long press opens no menu, and the next tap counts',
     (hooks: any, row: any) => hooks.unmounted(row),
@@ -12,16 +22,15 @@ test.each([
   ],
 ])('%s', (_, meanwhile, times) => {
   vi.useFakeTimers()
-  const page = new EventTarget()
-  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+  const page = openPageOf2020()
   const [row, opened] = [new EventTarget(), vi.fn()]
   const hooks = longPress as any
   hooks.mounted(row, { value: opened, modifiers: {} })
   row.dispatchEvent(Object.assign(new Event('pointerdown'), { button: 0, clientX: 0, clientY: 0 }))
   meanwhile(hooks, row)
   vi.advanceTimersByTime(600)
-  const isIgnored = !page.dispatchEvent(new Event('click', { cancelable: true }))
-  expect([opened.mock.calls.length, isIgnored]).toEqual([times, times === 1])
+  const taps = [1, 2].map(() => page.dispatchEvent(new Event('click', { cancelable: true })))
+  expect([opened.mock.calls.length, ...taps]).toEqual([times, times === 0, true])
 })
 
 test.each([

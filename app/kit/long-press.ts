@@ -67,15 +67,15 @@ export const longPress: Directive<HTMLElement, Handler, 'touch'> = {
 
 /** Ignores the tap that the browser reports when the user lifts his finger after a long press. */
 function ignoreRelease(isLifted: boolean) {
-  const ending = new AbortController()
-  const options = { capture: true, signal: ending.signal }
+  const options = { capture: true }
   const ignore = (event: Event) => {
     event.stopPropagation()
     event.preventDefault()
-    ending.abort()
+    stop()
   }
-  const end = () => void setTimeout(() => ending.abort(), TAP_FOLLOWS_WITHIN)
+  const stop = () => removeEventListener('click', ignore, options)
+  const end = () => void setTimeout(stop, TAP_FOLLOWS_WITHIN)
   addEventListener('click', ignore, options)
   if (isLifted) end()
-  else for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, options)
+  else for (const lifted of ['pointerup', 'pointercancel']) addEventListener(lifted, end, { ...options, once: true })
 }
