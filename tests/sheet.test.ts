@@ -104,6 +104,8 @@ test('a user types addresses row by row, and is warned when he leaves the page w
     await question.waitFor({ state: 'hidden' })
     await expectCell(1, 0).toBe('周立夏')
   }
+  // browsers from before 2023 ask only if the event's `returnValue` is set
+  await page.evaluate(() => void (BeforeUnloadEvent.prototype.preventDefault = () => {}))
   const [asked] = await Promise.all([page.waitForEvent('dialog'), page.close({ runBeforeUnload: true })])
   expect(asked.type()).toBe('beforeunload')
   await asked.dismiss()

@@ -27,5 +27,6 @@ export async function mayClose(to: number): Promise<boolean> {
 
 /** For a user who closes or reloads the whole app: the browser asks him in its own words. */
 export function warnBeforeUnload(event: BeforeUnloadEvent) {
-  if (hasUnsavedAbove(-1)) event.preventDefault()
+  // browsers from before 2023 do not ask after `preventDefault()`
+  if (hasUnsavedAbove(-1)) event.returnValue = true
 }
