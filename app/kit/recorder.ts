@@ -55,10 +55,13 @@ const reasons: Record<string, string> = {
   NotReadableError: '麦克风正被其它应用使用',
   /** Browsers give the microphone only to pages that were loaded by https. */
   InsecureError: '当前连接不安全，浏览器不允许使用麦克风，请用 https 打开',
+  /** Safari before 14.5 */
+  OldSystemError: '系统版本过低，不能录音，请先更新系统',
 }
 
 async function record(): Promise<Recording> {
-  if (!navigator.mediaDevices) throw Object.assign(new Error(), { name: 'InsecureError' })
+  const obstacle = !navigator.mediaDevices ? 'InsecureError' : !('AudioWorkletNode' in globalThis) && 'OldSystemError'
+  if (obstacle) throw Object.assign(new Error(), { name: obstacle })
   const endVoiceMode = startVoiceMode()
   const sound = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } }).catch((error) => {
     endVoiceMode()
