@@ -35,7 +35,9 @@ export function withSalesValue({ detail, quote2: deliveryLines, ...work }: Doc):
   const soldLines = new Map<unknown, Doc>(deliveryLines.map((line: Doc) => [line._id, line]))
   const parts = detail.map(({ productId, quantity }: Doc) => {
     const { amount, quantity: all } = soldLines.get(productId) ?? {}
-    const isPart = toNumber(quantity) < toNumber(all)
+    // a line of goods taken back has a quantity below zero
+    const sign = Math.sign(toNumber(all))
+    const isPart = toNumber(quantity) * sign < toNumber(all) * sign
     return isPart ? quotient(product(amount, quantity, 8), all, 4) : amount
   })
   return { ...work, amount1: total(parts) }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import data from './data.ts'
-import { bestCustomers, chartsOf, largeUnit, outputByStaff, tilesOf } from './reports.calc.ts'
+import { bestCustomers, chartsOf, largeUnit, outputByStaff, tilesOf, withSalesValue } from './reports.calc.ts'
 import type { Figures } from './reports.calc.ts'
 
 const months = ['2026-01', '2026-02']
@@ -61,4 +61,13 @@ test('the chart adds up the work of each worker by month, and leaves out work wi
     { name: '沈秋分', data: [0, 0.3] },
     { name: '罗惊蛰', data: [5, 0] },
   ])
+})
+
+test.each([
+  ['sold', 5, 100, 2, 40],
+  ['taken back', -5, -100, -2, -40],
+  ['sold, and deducted from his work', 5, 100, -2, -40],
+])('a worker gets his part of the sales value of goods that were %s', (_, soldQuantity, amount, quantity, value) => {
+  const quote2 = [{ _id: 'line', quantity: soldQuantity, amount }]
+  expect(withSalesValue({ detail: [{ productId: 'line', quantity }], quote2 }).amount1).toBe(value)
 })
