@@ -92,8 +92,8 @@ export const navigateBack = (count = 1) =>
   })
 
 /**
- * Does the work once no page is loading. For example, a form that closes after a save must not stop a page that the
- * user has just asked for.
+ * Waits until no page is loading, then does the work. For example, a form that closes after a save must not stop a page
+ * that the user has just asked for.
  */
 export async function whenNothingLoads(work: () => unknown) {
   let last
