@@ -93,6 +93,25 @@ test('the form for leave names the worker who opens it, also after a reload', as
   }
 })
 
+test('a user who has begun to enter a colleague’s leave can ask for his own, and goes on with the colleague’s later', async () => {
+  const { boss, mine } = office
+  const worker = () => mine.input('supplier').inputValue()
+  const { name } = (await boss.first('T_staff', { name_fid: boss.user._id, gid }))!
+  await open(`personnel/holiday/Edit?id=${gid}&back=1`)
+  await mine.field('supplier').click()
+  await card('秦谷雨').click()
+  await mine.input('cause').fill('搬家')
+  for (const [mode, shown, cause] of [
+    ['guId', name, ''],
+    ['id', '秦谷雨', '搬家'],
+  ]) {
+    await mine.page.goto('about:blank')
+    await open(`personnel/holiday/Edit?${mode}=${gid}&back=1`)
+    await expect.poll(worker).toBe(shown)
+    expect(await mine.input('cause').inputValue()).toBe(cause)
+  }
+})
+
 test('a form that opens while its user’s rights are still loading can be filled in once they have arrived', async () => {
   const { open, page, field, shown } = await office.clerk.phone()
   const release = await holdRequests(page, '**/fn/ZSGC', /T_position/)

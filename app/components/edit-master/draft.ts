@@ -13,6 +13,7 @@ import { afterSave } from './after-save.ts'
 import type { Editor } from './editor.ts'
 import { describeConflicts, mergeIntoForm } from './reload.ts'
 import { modeOf } from './modes.ts'
+import { columnsOf } from '#app/common/record/columns.ts'
 import { isTyped } from '#app/common/record/record.ts'
 import { describeRecords } from '#app/common/record/describe.ts'
 import { DRAFTS, isFresh } from '#app/common/record/drafts.ts'
@@ -81,7 +82,7 @@ const draftsOf = (editor: Editor): [string, Draft][] =>
 
 /** Returns the user's newest draft, but leaves out drafts of forms that are still open in this or another window. */
 async function findDraft(editor: Editor): Promise<Draft | undefined> {
-  const ownDrafts = draftsOf(editor).filter(([, { uid }]) => uid === da.uid)
+  const ownDrafts = draftsOf(editor).filter(([, { uid, record }]) => uid === da.uid && isForSameWorker(editor, record))
   for (const [key, draft] of ownDrafts.sort(([, one], [, other]) => other.at - one.at))
     if (await tryToLock(key, editor.$life)) {
       editor.formKey = key
@@ -89,6 +90,12 @@ async function findDraft(editor: Editor): Promise<Draft | undefined> {
     }
   return undefined
 }
+
+/** The draft of a colleague's leave or loan does not appear in the form in which the user asks for his own. */
+const isForSameWorker = ({ fa, myCol }: Editor, record: Doc) =>
+  columnsOf(fa).every(
+    ({ id, isWriter, readOnly }) => !isWriter || !readOnly || record[`${id}_fid`] === myCol[`${id}_fid`],
+  )
 
 /** Returns "filled" if the draft is now on a form for a new record, and "over" if this form closes. */
 export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | undefined> {
