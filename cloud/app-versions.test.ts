@@ -39,3 +39,14 @@ test('a server goes on running if the folder with earlier builds is missing when
   errorLog.mockRestore()
   vi.useRealTimers()
 })
+
+test('a server that can’t copy its build, for example on a full disk, still starts', () => {
+  const errorLog = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const [built, data] = [mkdtempSync(join(folder, 'built-')), mkdtempSync(join(folder, 'data-'))]
+  writeFileSync(join(built, 'app.js'), 'app')
+  // no file can take the place of this folder
+  mkdirSync(join(data, 'app', 'app.js'), { recursive: true })
+  expect(keepVersions(built, data)).toBe(built)
+  expect(errorLog).toHaveBeenCalledOnce()
+  errorLog.mockRestore()
+})

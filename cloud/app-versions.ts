@@ -10,27 +10,30 @@ const MONTH = 30 * DAY
 /** Copies the files of this build into the data folder, beside those of the last month, and returns their folder. */
 export function keepVersions(built: string, dataDir: string): string {
   const sharedFolder = join(dataDir, 'app')
-  mkdirSync(sharedFolder, { recursive: true })
   const names = readdirSync(built)
   // after a power cut a file may be there, but empty
   const size = (folder: string, name: string) => statSync(join(folder, name), { throwIfNoEntry: false })?.size
-  for (const name of names)
-    if (size(sharedFolder, name) !== size(built, name)) copyWhole(join(built, name), join(sharedFolder, name))
+  try {
+    mkdirSync(sharedFolder, { recursive: true })
+    for (const name of names)
+      if (size(sharedFolder, name) !== size(built, name)) copyWhole(join(built, name), join(sharedFolder, name))
+  } catch (error) {
+    // on a full disk the server starts all the same, and phones get only the files of this build
+    logError('copying the app', error)
+    return built
+  }
   // marks the files of this build as still in use, and deletes files that no server has marked for a month
   const tidy = () => {
-    const now = Date.now()
-    for (const name of names) utimesSync(join(sharedFolder, name), now / 1000, now / 1000)
-    deleteUnused(sharedFolder, now - MONTH)
-  }
-  tidy()
-  const daily = () => {
     try {
-      tidy()
+      const now = Date.now()
+      for (const name of names) utimesSync(join(sharedFolder, name), now / 1000, now / 1000)
+      deleteUnused(sharedFolder, now - MONTH)
     } catch (error) {
       logError('files of earlier builds', error)
     }
   }
-  setInterval(daily, DAY).unref()
+  tidy()
+  setInterval(tidy, DAY).unref()
   return sharedFolder
 }
 
