@@ -20,7 +20,7 @@ function parse(json: string): unknown {
 
 /** Levels of lists and records; some programs can't read JSON that is nested deeper. */
 const DEEPEST = 100
-/** Values in a whole request: twenty thousand records with forty fields each have fewer. */
+/** The most values in one request: enough for twenty thousand records with forty fields each. */
 const MOST_VALUES = 1_000_000
 /** Fields of one record. A million fields take ten times as long in one record as in many. */
 const MOST_FIELDS = 5_000

@@ -203,7 +203,7 @@ describe('signing in', () => {
     expect(await account('checkToken', {}, another.token)).toMatchObject({ code: SIGNED_IN })
   })
 
-  test('a user has to wait after four wrong passwords, for that account and address alone', async () => {
+  test('after four wrong passwords a user has to wait; from another address, or with another account, he can sign in', async () => {
     const [mobile, other] = ['13100000005', '13100000006']
     await register(mobile)
     await register(other)

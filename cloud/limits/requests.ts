@@ -25,7 +25,7 @@ const REST_FACTOR = 3
 /** Milliseconds. The next stranger waits no longer than this: he may be a customer who opens a link. */
 const LONGEST_REST = 10_000
 
-/** A long request that brings fewer bytes in 15 seconds is broken off: even the weakest network is faster. */
+/** A long request has to bring this many bytes in each 15 seconds: even the weakest network is faster. */
 const LEAST_BYTES = 5_000
 const SPAN_FOR_LEAST_BYTES = 15_000
 
