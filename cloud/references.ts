@@ -46,7 +46,7 @@ function tablesReferredBy({
   return named && placeOf(named) && belongsToCompany(named) ? [[named, {}]] : []
 }
 
-/** A combo box only suggests names, and an approval can be about any table: they don't keep records from deletion. */
+/** A user can delete a record that only approvals and combo boxes name. */
 const preventsDeletion = ({ type, blocksDeletion, cardTbnameIn }: Column, named: string) =>
   Boolean(blocksDeletion) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 

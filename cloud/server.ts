@@ -98,8 +98,8 @@ function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
     // With `Origin` in `vary`, the browser loads a picture again when the app draws it on a canvas. The copy that a
-    // page has shown came without the permission below, and can't be drawn. `/assets/` has no pictures: without
-    // `Origin` phones load its files only once.
+    // page has shown came without the permission below, and can't be drawn. `/assets/` has no pictures. Phones load its
+    // files only once if `vary` does not name `Origin`.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

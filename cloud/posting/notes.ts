@@ -46,8 +46,8 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // Each save gives the note as long as the stock counts 10 for a line that says 8. The stock does not follow a line
-    // that stands below a line without goods.
+    // The stock does not follow a line below a line without goods. If the user changes such a line from 10 to 8, the
+    // stock still counts 10, and each save tells him so.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))
