@@ -86,3 +86,14 @@ test('the server refuses to start if a user has already registered with the admi
   const administrator = { ...world.settings.administrator, username }
   await expect(prepare(world.db, { ...world.settings, administrator })).rejects.toThrow('registered as')
 })
+
+test('the server starts after the administrator has deleted the trial company and some of its positions', async () => {
+  const { demoGroupId: gid, administrator } = world.settings
+  const { body } = await world.post('user-center', { action: 'login', params: administrator })
+  const erase = (tbname: string, matchObj: Doc) => world.asking(body.token)(tbname, 'ShanChu', { matchObj })
+  await erase('T_staff', { gid })
+  await erase('T_position', { gid, jobName: '员工' })
+  await erase('T_group', { _id: gid })
+  await prepare(world.db, world.settings)
+  expect(await find(world.db, 'T_staff', { gid })).toMatchObject([{ name_fid: world.settings.demo.id }])
+})

@@ -34,7 +34,8 @@ export async function ensureDemoCompany(tx: Database, { administrator, demo, dem
     },
   ])
   await addDefaultRows(tx, gid, uid)
-  const job = (await findOne(tx, 'T_position', { gid, jobName: '员工' }))!
+  // the administrator may have deleted this position before he deleted the company
+  const job = (await findOne(tx, 'T_position', { gid, jobName: '员工' })) ?? (await findOne(tx, 'T_position', { gid }))!
   await update(tx, 'T_position', { _id: job._id }, { permission: demoRights(), ...(await wageAndShifts(tx, gid)) })
   const person = { name: '体验用户', name_fid: demo.id, nickname: '体验用户', telphone: demo.username, sex: '0' }
   const work = { jobNum: '1001', position: job.jobName, position_fid: job._id, state: '1', residence: '外住' }
