@@ -124,7 +124,7 @@ describe('the folder of an embedded database', () => {
   test('only one process can open the folder of an embedded database, and no stored record is lost when that process is killed', async () => {
     const { child, stored, gone } = writer()
     await expect.poll(() => stored().length).toBeGreaterThan(20)
-    // In another container the process id in this file would mean nothing: the socket alone has to lock the folder.
+    // Processes in another container can't use the process id in the lock file: the socket alone locks the folder.
     rmSync(`${dataDir}.lock`)
     await expect(openDatabase({ dataDir })).rejects.toThrow('in use by another process')
     child.kill('SIGKILL')

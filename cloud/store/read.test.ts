@@ -198,14 +198,18 @@ describe('counts', () => {
     ['add up `dueAmount`, or `amount` in records without it', {}, { total: 5, summation: 118.3, sumquantity: 2 }],
     ['without records are 0', { matchObj: { gid: 'nobody' } }, { total: 0, summation: 0, sumquantity: 0 }],
     ['stop at the end of the requested page', { page: 1, pageSize: 2 }, { total: 2, summation: 100.3, sumquantity: 0 }],
-    ['of the second page leave out the first', { page: 2, pageSize: 4 }, { total: 1, summation: 0, sumquantity: 0 }],
+    [
+      'of the second page leave out the first page',
+      { page: 2, pageSize: 4 },
+      { total: 1, summation: 0, sumquantity: 0 },
+    ],
     [
       'with groups tell how many groups there are',
       { pushObj: { _id: '$supplier', amount: { $sum: '$amount' } }, page: 1, pageSize: 500 },
       { total: 3, summation: 123.3, sumquantity: 0 },
     ],
     [
-      'of the second page leave out the first, also if each record is a group',
+      'of the second page leave out the first page, also if each record is a group',
       { pushObj: { _id: '$_id', amount: { $first: '$amount' } }, page: 2, pageSize: 2 },
       { total: 2, summation: 23, sumquantity: 0 },
     ],
