@@ -11,7 +11,7 @@ export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} $
 
 interface Claim {
   _id: string
-  /** False if a record with the key is stored, or if the server has told a phone that there is no such record. */
+  /** False if the key is in use: a record is stored with it, or a phone was told that its save is not stored. */
   isNew: boolean
 }
 
@@ -76,7 +76,7 @@ export async function isUnchangedSince(tx: Database, tbname: string, _id: string
   return found.length > 0
 }
 
-/** Stores what the user is told about a save. If the answer gets lost, `messagesOf` finds it for the next one. */
+/** Stores the messages of a save or deletion. If its answer gets lost, the phone asks again, and gets them then. */
 export const keepMessages = (tx: Database, tbname: string, key: string, _id: string, messages: string[]) =>
   tx.query(sql`
     insert into form_keys (tbname, form_key, _id, made, messages)
