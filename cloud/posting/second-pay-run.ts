@@ -41,9 +41,10 @@ export async function askBeforeSecondPayRun(
   const addedLines = isStored ? lines.filter(({ stored }) => !stored) : lines
   if (!time || (isStored && !addedLines.length)) return
   await waitForTurn(tx, tbname, gid)
-  const ownAndAgreedIds = new Set([recordBefore?._id, ...agreed])
-  const otherRuns = (await payRunsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !ownAndAgreedIds.has(_id))
-  const { runsPayingTwice, names } = await paidTwice(tx, voucher, gid, otherRuns, addedLines, isStored)
+  const agreedIds = new Set(agreed)
+  // `storedRuns` may contain this run: a colleague may just have added the same person to it
+  const storedRuns = (await payRunsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !agreedIds.has(_id))
+  const { runsPayingTwice, names } = await paidTwice(tx, voucher, gid, storedRuns, addedLines, isStored)
   if (!runsPayingTwice.length) return
   const number = columns.find(numberingOf)!.id
   const runsInWords = runsPayingTwice
@@ -57,25 +58,25 @@ export async function askBeforeSecondPayRun(
   )
 }
 
-/** Finds other pay runs for people on these lines, and returns these runs and the people's names. */
+/** Finds stored pay runs for people on these lines, and returns these runs and the people's names. */
 async function paidTwice(
   tx: Database,
   { lineTable }: Voucher,
   gid: string,
-  otherRuns: Doc[],
+  storedRuns: Doc[],
   lines: Line[],
   isStored: boolean,
 ) {
-  const sids = otherRuns.map(({ _id }) => _id)
+  const sids = storedRuns.map(({ _id }) => _id)
   const fields = ['sid', 'productId', 'name']
-  const linesOfOthers = sids.length ? await find(tx, lineTable, { gid, sid: { $in: sids } }, { fields }) : []
+  const storedLines = sids.length ? await find(tx, lineTable, { gid, sid: { $in: sids } }, { fields }) : []
   const linesByRun = grouped(
-    linesOfOthers.filter(({ productId }) => productId),
+    storedLines.filter(({ productId }) => productId),
     ({ sid }) => sid,
   )
   const people = (sid: string) => linesByRun.get(sid) ?? []
   const peopleOnForm = new Map(lines.flatMap(({ itemId, sent }) => (itemId ? [[itemId, sent.name]] : [])))
-  const runsPayingTwice = otherRuns.filter(({ _id }) => {
+  const runsPayingTwice = storedRuns.filter(({ _id }) => {
     const peopleOfRun = people(_id)
     return (
       peopleOfRun.some(({ productId }) => peopleOnForm.has(productId)) ||

@@ -265,6 +265,21 @@ test('if people in a pay run have already been paid for the month, the server as
   await office.save('T_salary', run(only('方', '许')))
 })
 
+test('if a colleague has just added the same person to a pay run, the server asks before it pays him twice', async () => {
+  const { office, saveSheet, settle, run } = await firm(['常', '沈'].map((name) => ({ name })))
+  await saveSheet()
+  const [first, added] = (await settle()).lines
+  const form = run([first])
+  await office.save('T_salary', form)
+  form.record.detail.push(structuredClone(added))
+  await office.save('T_salary', form)
+  // the form has loaded the colleague's line, and still has the one that the user has added himself
+  form.record.detail.push(structuredClone(added))
+  await expect(office.save('T_salary', form)).rejects.toThrow(`重复计算${added.name}，是否继续？`)
+  form.record.detail.pop()
+  await office.save('T_salary', form)
+})
+
 test('a worker reads what pay to expect for a month, and after the pay run what he was paid', async () => {
   const { gid, boss, office, saveSheet, settle, run, idOf } = await firm([
     // This worker's record says that he was hired on the 7th. But he punched in November, so all of December is paid.
