@@ -1,5 +1,6 @@
 /** A clerk settles the wages of a month, though he may see neither punches, wage schemes nor piece work. */
 import { setTimeout as pause } from 'node:timers/promises'
+import type { Route } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { chinaParts, chinaTime, DAY, now } from '#model/clock.ts'
 import { readSettings } from '#cloud/settings.ts'
@@ -146,6 +147,29 @@ test('a clerk who changes the days changes the pay, also on a stored run, and wh
     release()
     await line.getByText(`应发：${pay}`).waitFor()
   }
+})
+
+test('if the wage scheme does not load, a pay line keeps its days and its pay, and the clerk can try again', async () => {
+  const { page, open, shown, field, card, tap, command, says } = office.mine
+  const [run] = await office.boss.find('T_salary', {})
+  await open(`${GROUP}/finance/salary/Edit?_id=${run!._id}&back=1`)
+  await shown().locator('.field-line').first().waitFor()
+  await tap('增加明细')
+  await card('罗惊蛰').click()
+  const days = field('bubbDays').locator('input')
+  const loseScheme = async (route: Route) =>
+    route.request().postData()?.includes('"tbname":"T_wage"') ? route.abort() : route.fallback()
+  await page.route('**/fn/ZSGC', loseScheme)
+  const release = await holdRequests(page, '**/fn/ZSGC', /"tbname":"T_wage"/)
+  await days.fill('10')
+  await command('确定')
+  release()
+  await says('待遇 加载失败')
+  await expect.poll(() => days.inputValue()).toBe('0')
+  await page.unroute('**/fn/ZSGC', loseScheme)
+  await days.fill('10')
+  await command('确定')
+  await shown().locator('.field-line', { hasText: '罗惊蛰' }).getByText('应发：1000').waitFor()
 })
 
 test('a user who settles a month for the second time is told of the first', async () => {

@@ -64,7 +64,8 @@ function deriveAmounts(editor: Editor, event: MainEvent, record: Doc) {
   Object.assign(record, amountsOf(withDefaults, { columns, lineColumns: idsOf(fa.detail || {}), changed }))
   if (columns.includes('dueAmount') && !toNumber(record.dueAmount)) calculateData?.()
   const isNewWithLines = Array.isArray(record.detail) && columns.includes('names') && fa.M_action === 'TianJia'
-  if (!isNewWithLines) pending.run(calculateData?.(event, fa))
+  const stopSave = () => void editor.refusals++
+  if (!isNewWithLines) pending.run(Promise.resolve(calculateData?.(event, fa)).catch(stopSave))
 }
 
 /** Empties a quantity that isn't in stock. Returns whether it did. */

@@ -8,28 +8,41 @@ import data from './data.ts'
 
 export default linePage(data, {
   start(fa) {
-    const { productId: worker, basis }: Doc = da.tempData || {}
-    fa.memory.basis = basis ?? schemeOf(worker ?? {}).catch(() => undefined)
+    fa.memory.paidDays = da.tempData?.bubbDays
   },
   calculate(event, fa) {
     // the editor also calls this after a check, without an event
     if (!event) return
     const [, , line, changed] = event
     line.amount = payable(line)
-    if (changed === 'bubbDays') return payDays(line, fa.memory.basis)
+    if (changed === 'bubbDays') return payDays(line, fa.memory)
   },
 })
 
 /** The user has changed the days: fixed pay (`lead`) and least pay (`minimum`) follow them, by the wage scheme. */
-async function payDays(line: Doc, loadingBasis: Doc | Promise<Doc | undefined>) {
-  const basis = await loadingBasis
-  if (!basis) return
-  // If the user types the pay run's number of days again, the line gets the pay run's sums again. The sums of `proRata`
-  // can be lower, since the pay run also pays for days without a punch.
-  const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(basis.bubbDays)
-  const { minimum, lead } = isAsInRun ? basis : proRata(line, basis)
-  Object.assign(line, { minimum, lead })
-  line.amount = payable(line)
+async function payDays(line: Doc, memory: Doc) {
+  memory.basis ??= line.basis ?? schemeOf(line.productId ?? {})
+  try {
+    const basis: Doc | undefined = await memory.basis
+    if (basis) Object.assign(line, payFor(line, basis))
+    line.amount = payable(line)
+    memory.paidDays = line.bubbDays
+  } catch (reason) {
+    // the scheme did not load: the line keeps its pay, and so its days. The next change loads the scheme again.
+    memory.basis = undefined
+    line.bubbDays = memory.paidDays
+    throw reason
+  }
+}
+
+/**
+ * If the user types the number of days that the pay run had put on the line, the run's pay comes back. It can be more
+ * than `proRata` gives, since a run also pays for days without a punch.
+ */
+function payFor(line: Doc, basis: Doc): Doc {
+  const { bubbDays, minimum, lead } = basis
+  const isAsInRun = 'lead' in basis && toNumber(line.bubbDays) === toNumber(bubbDays)
+  return isAsInRun ? { minimum, lead } : proRata(line, basis)
 }
 
 /** Loads the wage scheme for a line that the user has added. On lines from the pay run, `basis` holds the scheme. */
