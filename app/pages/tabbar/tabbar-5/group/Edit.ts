@@ -17,7 +17,7 @@ const CompanyForm = editPage(data, {
   },
 })
 
-/** The form of a company. Its founder can change it, and so can colleagues whose position allows that. */
+/** The form of a company. Only its founder can change it; his colleagues read it. */
 export default defineComponent({
   extends: CompanyForm,
   methods: {
