@@ -1,6 +1,4 @@
-import { money } from '#model/amount.ts'
 import { FIRST_LINE } from '#model/cards.ts'
-import { leftOf } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import { com } from '#app/common/data/com.ts'
@@ -8,6 +6,7 @@ import type { PageData } from '#app/common/data/com.ts'
 import { endTicking } from '#app/components/cards/choosing.ts'
 import { advancesOf } from '#app/components/list-master/advances.ts'
 import { partnerSums } from '#app/components/list-master/partner-sums.ts'
+import { settlementOf, wordsFor } from '#app/components/list-master/settlement.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { confirmTool } from '#app/common/page/rights.ts'
 import { modal, toast, waitBriefly } from '#app/kit/dialogs.ts'
@@ -60,13 +59,13 @@ async function settle(this: Choosing, command: string, fa: PageData) {
   const list = this.master()
   endTicking(fa)
   if (isSummed(fa)) return list.batchListYes1(rows.length, command, rows, fa, {})
-  const [{ supplier, supplier_fid }] = rows as [Doc]
+  const [{ supplier_fid }] = rows as [Doc]
   // what the partner has paid in advance; if the request fails, the user is told, and nothing is settled
   const advances = await waitBriefly(advancesOf(fa, supplier_fid)).catch(() => undefined)
   if (!advances) return
   const { words, seen: seenAdvances } = advances
-  const due = money(...rows.map((row) => leftOf(row, 'dueAmount')))
-  const owing = partnerSums([{ name: supplier, due, remark: words && `（${words}）` }])
+  const record = settlementOf(fa, rows, fa.quote.tbname)
+  const owing = partnerSums([wordsFor({ record, openCount: rows.length, advances: words })])
   const content = `确定要标记这些订单为已${fa.tb_options!.tbname}吗？\n${owing}`
   if (await modal({ title: '提示', content, confirmText: '确定标记' }))
     await list.batchListYes(-1, command, '', fa, seenAdvances, rows)

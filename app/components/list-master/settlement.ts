@@ -114,8 +114,8 @@ interface Round {
   openItems: OpenItems
   record: Doc
   openCount: number
-  openSum: unknown
-  sumOnList: unknown
+  openSum?: unknown
+  sumOnList?: unknown
   advances: string
 }
 
@@ -135,13 +135,13 @@ async function roundFor(list: List, fa: PageData, total: Doc): Promise<Round | u
 }
 
 /** For example "甲 本次10单 55元（未结共12单 78元，列表上是77元）": what will be settled, and what else is open. */
-function wordsFor({
+export function wordsFor({
   record: { supplier, amount, detail },
   openCount,
   openSum,
   sumOnList,
   advances,
-}: Round): PartnerSum {
+}: Omit<Round, 'openItems'>): PartnerSum {
   const isPart = openCount > detail.length
   const all = isPart ? `未结共${openCount}单 ${plain(openSum)}元` : ''
   const credits = toNumber(amount) === totalOf(detail) ? '' : '小于0的不计入'
