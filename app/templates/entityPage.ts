@@ -15,7 +15,8 @@ import { hasLostItsForm } from '#app/components/type-master/page-answer.ts'
 import { directoryOf } from '#app/kit/address.ts'
 import barPage from './barPage.ts'
 
-export const NO_COMMAND = '222' // no component sends it yet
+/** Pages ignore this command. No part of the app sends it. */
+export const NO_COMMAND = '222'
 
 const barOperations = ['activate', 'share1', 'TBprint1', 'mainClick'] as const
 

@@ -53,7 +53,7 @@ const listed = (type: string, cnName: string, directory: string, picture: string
   count,
 })
 
-/** For production and finance. No page shows this menu yet: both pages list the directories below them. */
+/** No page shows these entries: the menus of production and finance are made from the directories of their pages. */
 export const departmentMenu = (): Menus => ({
   noapp: [
     listed('公司信息', '考勤班次', 'personnel/attendance/attClass', 'tabbar_3/kehu.png', 1),
