@@ -1,12 +1,20 @@
 import { isNumeric } from '#model/amount.ts'
 import { chinaTime, DAY } from '#model/clock.ts'
+import { timeOf } from '#model/dates.ts'
 import type { Doc } from '#model/request.ts'
 
 /** Spreadsheets store a date as a number of days: this one is 1970-01-01. */
 const EPOCH_DAY = 25_569
 
-/** The date of a spreadsheet as a time in China. */
-export const timeOfDays = (days: number) => Math.round(chinaTime(1970, 1) + (days - EPOCH_DAY) * DAY)
+/** From 2000 to 2050. A number outside is no date: 75812 may mean 7:58:12. */
+const [FIRST_DAY, LAST_DAY] = [36_526, 54_789]
+
+/** The date of a spreadsheet as a time in China. Some lists write the day as 20261203. Other numbers become NaN. */
+export function timeOfDays(days: number): number {
+  const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)$/.exec(String(days)) ?? []
+  if (year) return timeOf(`${year}-${month}-${day} 0:00`)
+  return days >= FIRST_DAY && days < LAST_DAY ? Math.round(chinaTime(1970, 1) + (days - EPOCH_DAY) * DAY) : NaN
+}
 
 /** For each field the headings that its column may have in a file, the preferred one first. */
 export type Titles = Record<string, string[]>

@@ -1,4 +1,5 @@
 /** Reads the punches of the staff from the spreadsheet of an attendance machine. */
+import { isNumeric } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
 import { timeOf } from '#model/dates.ts'
 import { jobNumberOf } from '#model/numbers.ts'
@@ -46,7 +47,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
 
 /** Some machines write a row for each punch, others one for each day. */
 function timesIn({ date, came, left }: Doc): number[] {
-  const [day = NaN] = typeof date === 'number' ? [timeOfDays(Math.floor(date))] : dayIn(date)
+  const [day = NaN] = isNumeric(date) ? [timeOfDays(Math.floor(Number(date)))] : dayIn(date)
   const first = momentsIn(came, day)
   // a night shift ends on the next day: the worker comes at 22:00 and leaves at 6:00
   const last = momentsIn(left, day).map((time) => (time < first[0]! ? time + DAY : time))
@@ -56,9 +57,9 @@ function timesIn({ date, came, left }: Doc): number[] {
 function momentsIn(cell: unknown, day: number): number[] {
   if (typeof cell === 'number') return [cell < 1 ? day + Math.round(cell * DAY) : timeOfDays(cell)]
   const [on = day] = dayIn(cell)
-  const clocks = String(cell ?? '').matchAll(/(?:(下午|上午)\s*)?(\d{1,2})[:：](\d{2})(?::(\d{2}))?/g)
-  return [...clocks].map(([, half, hour, minute, second = 0]) => {
-    const hours = half ? (Number(hour) % 12) + (half === '下午' ? 12 : 0) : Number(hour)
+  const clocks = String(cell ?? '').matchAll(/(?:(下午|上午)\s*)?(\d{1,2})[:：](\d{2})(?::(\d{2}))?(?:\s*([AP]M))?/gi)
+  return [...clocks].map(([, before, hour, minute, second = 0, half = before]) => {
+    const hours = half ? (Number(hour) % 12) + (/下午|PM/i.test(half) ? 12 : 0) : Number(hour)
     return on + ((hours * 60 + Number(minute)) * 60 + Number(second)) * 1000
   })
 }
