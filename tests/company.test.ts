@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { chooseFiles, holdRequests } from './browser.ts'
+import { chooseFiles, holdRequests, loseAnswers } from './browser.ts'
 import { pullAndRead, pauseToRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
@@ -175,6 +175,19 @@ test('a user imports goods from a spreadsheet; the second time nothing is added'
     await says('只读取了第一个工作表，没有读取旧价目')
     await expect.poll(titles).toEqual(['铜版纸', '双胶纸', '彩喷纸'])
   }
+})
+
+test('a user whose import of goods gets no answer reads that they may be stored, and finds them in the list', async () => {
+  const { page, errors, command, says } = office.mine
+  await open('production/takeStock/List?id=x&back=1')
+  await card('拼图盒').waitFor()
+  const reconnect = await loseAnswers(page, '**/fn/ZSGC', /TianJia/)
+  const buffer = Buffer.from('<table><tr><td>名称<td>尺寸<tr><td>牛卡<td>787</table>')
+  await chooseFiles(page, () => command('导入Excel'), { name: '商品.xls', mimeType: 'text/html', buffer })
+  await says('没有收到答复，可能已经保存')
+  await card('牛卡').waitFor()
+  reconnect()
+  errors.splice(0)
 })
 
 test('a user imports goods from a web page that Excel has saved in the Chinese encoding', async () => {

@@ -45,7 +45,7 @@ export default defineComponent({
       if (!(await modal({ title: '提示', content: `确定要添加这些用户为${this.fa.tb_options!.tbname}吗？` }))) return
       const contentObj = markedRows.map(({ check: _check, _id, ...friend }) => friend)
       const datar = { tbname: this.fa.tbname, M_action: 'TianJia' as const, contentObj }
-      const reply = await zuvData({ datar }).catch(() => undefined)
+      const reply = await zuvData({ datar, typed: true }).catch(() => undefined)
       if (!reply?.ids?.length) return
       toast('添加完成')
       this.bar().back_()

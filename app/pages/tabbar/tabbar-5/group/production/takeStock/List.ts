@@ -14,9 +14,9 @@ export default defineComponent({
   methods: {
     async importRows(rows: Doc[]) {
       const added = await importGoods(this.fa.tbname, rows)
-      if (!added.length) return
+      if (added?.length === 0) return
       await this.master().pullDownRefresh()
-      if (added.length <= SHOWN_ALONE) this.master().tbData = added
+      if (added && added.length <= SHOWN_ALONE) this.master().tbData = added
     },
   },
 })

@@ -10,15 +10,18 @@ import { isGoodsList, namesIn, newGoods, namelessWarning, unreadStockWarning, un
 
 const NAMES_PER_REQUEST = 100
 
-/** Returns the new articles: all are stored, or none. A known name with a new size or colour is a new article. */
-export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[]> {
+/**
+ * Returns the new articles: all are stored, or none. A known name with a new size or colour is a new article. Returns
+ * undefined after a failure: if only the answer got lost, the articles are stored.
+ */
+export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[] | undefined> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return importNothing('操作取消，获取公司信息失败')
   if (!isGoodsList(rows))
     return importNothing('操作取消，没有读到商品。表头请写：名称、描述、尺寸、厚度、单位、采购价、销售价、存量')
   const ignored = unknownTitles(rows)
   const content = `商品没有这些列，不会导入：${listed(ignored, '列')}`
   if (ignored.length && !(await modal({ title: '提示', content, confirmText: '继续导入' }))) return []
-  return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => [])
+  return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => undefined)
 }
 
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
@@ -27,7 +30,7 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   const newArticles = newGoods(rows, await articlesOfSameNames(tbname, rows, gid), { now: now(), uid, gid })
   if (!newArticles.length) return importNothing(['没有新的商品', nameless].join('\n'))
   say(`正在处理 ${newArticles.length} 条`)
-  const { ids } = await zuvData({ datar: { tbname, contentObj: newArticles, M_action: 'TianJia' } })
+  const { ids } = await zuvData({ datar: { tbname, contentObj: newArticles, M_action: 'TianJia' }, typed: true })
   toast('操作完成', 'success')
   for (const warning of [nameless, unreadStockWarning(rows)]) if (warning) toast(warning)
   return newArticles.map((goods, place) => ({ ...goods, _id: ids[place] }))

@@ -49,7 +49,7 @@ async function takeOffList(this: Choosing, fa: PageData) {
   endTicking(fa)
   const matchObj = { _id: { $in: rows.map(({ _id }) => _id) }, gid: da.gid }
   const datar = { tbname: lines.tbname, M_action: 'XiuGai' as const, matchObj, contentObj: { noCalculate: 1 } }
-  const reply = await waitFor(zuvData({ datar }), '正在更新...').catch(() => undefined)
+  const reply = await waitFor(zuvData({ datar, typed: true }), '正在更新...').catch(() => undefined)
   if (reply) toast(`${reply.updated}项不计件`)
   await this.master().pullDownRefresh()
 }

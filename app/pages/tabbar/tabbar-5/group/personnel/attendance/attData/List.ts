@@ -9,7 +9,9 @@ export default defineComponent({
   extends: importPage(data, { titles }),
   methods: {
     async importRows(rows: Doc[]) {
-      if (await importPunches(this.fa.tbname, rows)) await this.master().pullDownRefresh()
+      await importPunches(this.fa.tbname, rows)
+      // also after a failure, since some punches may be stored
+      await this.master().pullDownRefresh()
     },
   },
 })

@@ -11,19 +11,14 @@ import { punchesIn } from './punches.calc.ts'
 /** A large file takes several requests. If one fails, the user imports the file again. */
 const PUNCHES_PER_REQUEST = 5000
 
-/** Returns the number of new punches: the server stores none twice. */
-export async function importPunches(tbname: string, rows: Doc[]): Promise<number> {
+/** The server stores no punch twice. */
+export async function importPunches(tbname: string, rows: Doc[]): Promise<void> {
   // a punch has the job number of a worker, and only the staff records tell who that is
-  if (!ownRights('T_staff').look) return refuse('没有权限查看员工信息，不能导入')
-  return waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => 0)
+  if (!ownRights('T_staff').look) return toast('没有权限查看员工信息，不能导入')
+  await waitFor((say) => addNew(tbname, rows, say), '正在处理...').catch(() => {})
 }
 
-function refuse(text: string) {
-  toast(text)
-  return 0
-}
-
-async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
+async function addNew(tbname: string, rows: Doc[], say: Say) {
   const { gid } = da
   const staff = await allRows({ tbname: 'T_staff', matchObj: { gid }, projectObj: { name: 1, jobNum: 1 } })
   const { punches, notOnStaff } = punchesIn(rows, staff)
@@ -31,12 +26,11 @@ async function addNew(tbname: string, rows: Doc[], say: Say): Promise<number> {
   for (let from = 0; from < punches.length; from += PUNCHES_PER_REQUEST) {
     say(`正在处理 ${punches.length} 条`)
     const contentObj = punches.slice(from, from + PUNCHES_PER_REQUEST).map((punch) => ({ ...punch, gid }))
-    added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' } })).ids.length
+    added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' }, typed: true })).ids.length
   }
   if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
   else if (!notOnStaff.length) toast('没有读到考勤，表头请写：工号、姓名、日期时间')
   if (notOnStaff.length) void modal({ title: '请核对', content: warningAbout(notOnStaff), showCancel: false })
-  return added
 }
 
 const warningAbout = (notOnStaff: string[]) =>
