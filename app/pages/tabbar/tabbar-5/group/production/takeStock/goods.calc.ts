@@ -53,10 +53,18 @@ export function isGoodsList(rows: Doc[]) {
 export const namelessWarning = (rows: Doc[]) =>
   warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
-export const unreadStockWarning = (rows: Doc[]) =>
-  warningOf(rows, '存量不是数字，按0导入', (row) => cell(row, 'existCount') !== '' && stockOf(row) === undefined)
+export function repeatWarning(rows: Doc[], storedGoods: Doc[]) {
+  const newRows = rowsOfNewGoods(rows, storedGoods)
+  return warningOf(rows, '商品已有或重复，未导入', (row) => cell(row, 'name') && !newRows.has(row))
+}
 
-function warningOf(rows: Doc[], what: string, isMeant: (row: Doc) => boolean) {
+export function unreadStockWarning(rows: Doc[], storedGoods: Doc[]) {
+  const newRows = rowsOfNewGoods(rows, storedGoods)
+  const isUnread = (row: Doc) => cell(row, 'existCount') !== '' && stockOf(row) === undefined
+  return warningOf(rows, '存量不是数字，按0导入', (row) => newRows.has(row) && isUnread(row))
+}
+
+function warningOf(rows: Doc[], what: string, isMeant: (row: Doc) => unknown) {
   const count = rows.filter(isMeant).length
   // `rows` begins with the second row of the sheet
   return count ? `${count}行${what}，最先是第${rows.findIndex(isMeant) + 2}行` : ''
@@ -74,20 +82,22 @@ export const keyOf = (goods: Doc, fields = identifyingFields) => fields.map((fie
 
 export const namesIn = (rows: Doc[]) => [...new Set(rows.map((row) => cell(row, 'name')).filter(Boolean))]
 
-export function newGoods(rows: Doc[], storedGoods: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
+/** Leaves out rows without a name, and rows whose article is stored already or stands further up in the sheet. */
+function rowsOfNewGoods(rows: Doc[], storedGoods: Doc[]): Set<Doc> {
   const fields = hasColumn(rows, 'color') ? [...identifyingFields, 'color'] : identifyingFields
   const keys = new Set(storedGoods.map((goods) => keyOf(goods, fields)))
+  const isNew = (row: Doc) => {
+    const key = keyOf(Object.fromEntries(fields.map((field) => [field, cell(row, field)])), fields)
+    return !keys.has(key) && keys.add(key)
+  }
+  return new Set(rows.filter((row) => cell(row, 'name') && isNew(row)))
+}
+
+export function newGoods(rows: Doc[], storedGoods: Doc[], stamps: { now: number; uid: string; gid: string }): Doc[] {
   const defaults = Object.fromEntries(
     Object.entries(valuesOfMissingColumns).filter(([field]) => !hasColumn(rows, field)),
   )
-  return rows
-    .map((row) => ({ ...goodsOf(row, stamps), ...defaults }))
-    .filter((goods) => {
-      const key = keyOf(goods, fields)
-      if (!goods.name || keys.has(key)) return false
-      keys.add(key)
-      return true
-    })
+  return [...rowsOfNewGoods(rows, storedGoods)].map((row) => ({ ...goodsOf(row, stamps), ...defaults }))
 }
 
 const valuesOfMissingColumns: Doc = { isStatistics: 1, classify: '特种纸', existCount: 0 }

@@ -6,7 +6,15 @@ import { da } from '#app/common/data/da.ts'
 import { allRows } from '#app/common/request/all.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { modal, toast, waitFor, type Say } from '#app/kit/dialogs.ts'
-import { isGoodsList, namesIn, newGoods, namelessWarning, unreadStockWarning, unknownTitles } from './goods.calc.ts'
+import {
+  isGoodsList,
+  namesIn,
+  newGoods,
+  namelessWarning,
+  repeatWarning,
+  unreadStockWarning,
+  unknownTitles,
+} from './goods.calc.ts'
 
 const NAMES_PER_REQUEST = 100
 
@@ -27,12 +35,14 @@ export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[] | 
 async function addNew(tbname: string, rows: Doc[], say: Say): Promise<Doc[]> {
   const { uid, gid } = da
   const nameless = namelessWarning(rows)
-  const newArticles = newGoods(rows, await articlesOfSameNames(tbname, rows, gid), { now: now(), uid, gid })
+  const knownArticles = await articlesOfSameNames(tbname, rows, gid)
+  const newArticles = newGoods(rows, knownArticles, { now: now(), uid, gid })
   if (!newArticles.length) return importNothing(['没有新的商品', nameless].join('\n'))
   say(`正在处理 ${newArticles.length} 条`)
   const { ids } = await zuvData({ datar: { tbname, contentObj: newArticles, M_action: 'TianJia' }, typed: true })
   toast('操作完成', 'success')
-  for (const warning of [nameless, unreadStockWarning(rows)]) if (warning) toast(warning)
+  const warnings = [nameless, repeatWarning(rows, knownArticles), unreadStockWarning(rows, knownArticles)]
+  for (const warning of warnings) if (warning) toast(warning)
   return newArticles.map((goods, place) => ({ ...goods, _id: ids[place] }))
 }
 

@@ -5,6 +5,7 @@ import {
   keyOf,
   newGoods,
   namelessWarning,
+  repeatWarning,
   unreadStockWarning,
   titles,
   unknownTitles,
@@ -88,9 +89,17 @@ test.each([
   expect(isGoodsList(rows)).toBe(expected)
 })
 
+test('the user hears how many rows are left out, because their article is stored already or stands further up', () => {
+  const rows = [row('白卡', { 存量: 10 }), row('牛皮', { 存量: '12箱' }), {}, row('白卡', { 存量: 5 }), row('')]
+  const stored = [{ name: '牛皮', size: '787*1092', height: 250 }]
+  expect(repeatWarning(rows, stored)).toBe('2行商品已有或重复，未导入，最先是第3行')
+  expect(repeatWarning([row('白卡'), row('')], stored)).toBe('')
+  expect(unreadStockWarning(rows, stored)).toBe('')
+})
+
 test('a stock that is no number is 0, and the user hears where it stands', () => {
   const stocks = ['1,200个', '', '12箱', '1e999', -3]
   const rows = stocks.map((存量, at) => row(`白卡${at}`, { 存量 }))
   expect(newGoods(rows, [], stamps).map(({ existCount }) => existCount)).toEqual(['1200', 0, 0, 0, -3])
-  expect(unreadStockWarning(rows)).toBe('2行存量不是数字，按0导入，最先是第4行')
+  expect(unreadStockWarning(rows, [])).toBe('2行存量不是数字，按0导入，最先是第4行')
 })
