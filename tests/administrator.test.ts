@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { defaultHelp } from '#model/help.ts'
-import type { Phone } from './browser.ts'
+import { loseAnswers, type Phone } from './browser.ts'
 import { useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -81,9 +81,15 @@ test('two users add a line to the same help text at once: both lines stay, and t
 test('users can read the administrator’s text about the app, but not change it', async () => {
   const about = `/#${OURS}/vesko/vesko?id=x&back=1`
   const text = (phone: Phone) => phone.shown().locator('section textarea').last()
-  const { mine } = office
+  const { boss, mine } = office
+  await boss.remove('T_vesko', (await boss.first('T_vesko', {}))!._id)
   await mine.page.goto(about)
   await mine.command('添加')
+  await text(mine).fill('有事写反馈。')
+  const reconnect = await loseAnswers(mine.page, '**/fn/ZSGC', /TianJia/)
+  await mine.command('保存')
+  await mine.says('没有收到答复，可能已经保存')
+  reconnect()
   await text(mine).fill('有事写反馈，我们都看。')
   await mine.command('上移')
   await mine.command('保存')

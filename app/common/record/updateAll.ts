@@ -13,13 +13,14 @@ export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageD
   const { tbname } = fa
   const firstField = fa.headArr && fa.headArr[1][0]
   if (firstField && hasText(content[firstField])) {
-    const datar: Datar = _id
-      ? { tbname, M_action: 'XiuGai', matchObj: recordFilter(fa, _id), contentObj: content }
-      : { tbname, M_action: 'TianJia', contentObj: content }
-    const reply = await waitFor(zuvData({ datar, typed: true }), '正在更新...')
-    if (reply?.id || reply?.updated) {
+    const send = (datar: Pick<Datar, 'M_action' | 'matchObj'>) =>
+      waitFor(zuvData({ datar: { tbname, contentObj: content, ...datar }, typed: true }), '正在更新...')
+    if (!_id) record._id = (await send({ M_action: 'TianJia' })).id
+    // If the answer to an earlier try got lost, the server has kept the text of that try: so the text is sent again.
+    const reply = await send({ M_action: 'XiuGai', matchObj: recordFilter(fa, record._id) })
+    if (reply?.updated) {
       toast('操作已完成！')
-      return Object.assign(record, { _id: reply.id ?? _id })
+      return record
     }
     toast(`记录未保存！\n${GONE}`)
   }
