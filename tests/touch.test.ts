@@ -98,6 +98,20 @@ test.each(APART)('a double tap (%i ms) that confirms a date does not empty the f
   expect(await field('endDate').locator('.pick-line').textContent()).toMatch(/^\d{4}-/)
 })
 
+test('a user who searches from a day on, and confirms that day by two very quick taps, has set no last day', async () => {
+  const { page, open, tap } = office.mine
+  await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
+  await tap('搜索')
+  await tap('高级搜索')
+  const days = page.locator('.advanced-search .field-range .pick-line')
+  await days.first().tap()
+  await slowDown(page)
+  await tapAt(page, await placeOf(page.locator('.van-picker:visible').getByRole('button', { name: '确认' })), [0, 40])
+  await expect.poll(() => days.first().textContent()).toMatch(/^\d{4}-/)
+  await nextFrames(page)
+  expect(await days.last().textContent()).toBe('截止')
+})
+
 // the phone is not slowed down here: the list of customers is there before the second tap
 test.each([300, 600, 900])('a double tap (%i ms) that opens the list of customers picks none', async (apart) => {
   const { page, open, shown, button, field, route } = office.mine
