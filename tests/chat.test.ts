@@ -76,16 +76,22 @@ test('a picture and a voice message arrive, and can be seen and heard', async ()
   await boss.page.waitForTimeout(1200)
   await boss.page.mouse.up()
   await boss.tap('打字')
-  await clerk
-    .shown()
-    .getByLabel(/语音 \d+ 秒/)
-    .waitFor()
+  const voice = clerk.shown().getByLabel(/语音 \d+ 秒/)
+  await voice.waitFor()
   const address = (await office.clerk.find('T_friendLog', { sid: theirs, contentType: 2 }))[0]!.content
   const seconds = clerk.page.evaluate(async (from) => {
     const sound = await (await fetch(from)).arrayBuffer()
     return (await new OfflineAudioContext(1, 1, 44100).decodeAudioData(sound)).duration
   }, address)
   expect(await seconds).toBeGreaterThan(1)
+
+  // if its file does not load, the next tap tries again
+  await clerk.page.route(`**${address}`, (route) => route.abort())
+  await voice.tap()
+  await clerk.says('播放失败')
+  await clerk.page.unroute(`**${address}`)
+  await voice.tap()
+  await clerk.shown().locator('.is-playing').waitFor()
 })
 
 test('a recording that a call interrupts is kept, and sent if its speaker agrees', async () => {

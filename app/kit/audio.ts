@@ -43,6 +43,8 @@ export function recordingPlayer(over: () => void, failed: () => void) {
   const player = new Audio()
   let endVoiceMode = () => {}
   const end = () => {
+    // a player whose file did not load would count as busy
+    player.pause()
     endVoiceMode()
     over()
   }
@@ -59,10 +61,7 @@ export function recordingPlayer(over: () => void, failed: () => void) {
       player.src = address
       player.play().catch(end)
     },
-    stop() {
-      player.pause()
-      end()
-    },
+    stop: end,
   }
 }
 
