@@ -148,12 +148,12 @@ test('a user with only a keyboard opens and closes the filter of a list, ticks a
   await enter(button('高级搜索'))
   await expect.poll(() => isReached(page.getByRole('dialog', { name: '高级搜索' }))).toBe(true)
   expect(await barriers(page, '.van-popup')).toEqual([])
-  // Escape closes the calendar, and not the filter below it
-  const day = page.getByRole('dialog', { name: '高级搜索' }).locator('.pick-line').first()
-  await enter(day)
+  // Escape closes the wheels with the cities, and not the filter below them
+  const city = page.getByRole('dialog', { name: '高级搜索' }).locator('.pick-line').first()
+  await enter(city)
   await expect.poll(() => page.locator('.van-picker :focus').count()).toBe(1)
   await press('Escape')
-  await expect.poll(() => isReached(day)).toBe(true)
+  await expect.poll(() => isReached(city)).toBe(true)
   await press('Escape')
   await expect.poll(() => isReached(button('高级搜索'))).toBe(true)
   await enter(button('取消'))

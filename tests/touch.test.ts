@@ -98,7 +98,7 @@ test.each(APART)('a double tap (%i ms) that confirms a date does not empty the f
   expect(await field('endDate').locator('.pick-line').textContent()).toMatch(/^\d{4}-/)
 })
 
-test('a user who searches from a day on, and confirms that day by two very quick taps, has set no last day', async () => {
+test('a very fast double tap that confirms the first day of a search does not set the last day', async () => {
   const { page, open, tap } = office.mine
   await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
   await tap('搜索')

@@ -71,7 +71,7 @@ export interface Background {
   troubled: () => void
 }
 
-/** Plays the silent track. The caller repeats it, except on Android. If the browser refuses, a tap starts it. */
+/** Plays the silent track once, and on Android without end. If the browser refuses, the next tap starts the track. */
 export function backgroundPlayer({ ended, troubled }: Background): Player {
   if (system === 'android') return { play: repeatOnPhone }
   const player = new Audio()
