@@ -433,9 +433,13 @@ test('unsaved changes of a record survive the end of the app, and a colleague’
   expect(await page.getByText('已恢复上次').count()).toBe(0)
 })
 
-test('unsaved changes of a delivery survive when the user opens the form again and leaves before it has loaded', async () => {
+test('unsaved changes of a long delivery survive when the user opens the form again and leaves before it has loaded', async () => {
   const { page, open, field, tap, route } = office.mine
-  const _id = await office.boss.store('T_outProduct', { supplier: '溪山茶寮', names: '寒露', detail: [] })
+  const { boss } = office
+  const supplier_fid = await boss.store('T_groupBook', { nickname: '松风茶居', groupCode: 'SFCJ0' })
+  const productId = await boss.store('T_Product', { name: '茶杯', unit: '只', existCount: 60 })
+  const detail = Array.from({ length: 60 }, () => ({ productId, quantity: 1, unitPrice: 2, unit: '只' }))
+  const { id: _id } = await boss.save('T_outProduct', { supplier: '松风茶居', supplier_fid, names: '寒露', detail })
   const form = () => open(`${GROUP}/production/outProduct/Edit?_id=${_id}&back=1`)
   await form()
   await fillIn('names', '霜降')

@@ -1,6 +1,8 @@
 /** Keeps JSON values in memory and on the phone: large ones, such as a friend list, in the browser's database. */
 const SMALL = 50_000
 const PREFIX = 'app:'
+/** Until the database has stored a large value, `localStorage` keeps a copy: the user may reload the app meanwhile. */
+const COPY = 'copy:'
 const values = new Map<string, string>()
 let connection: Promise<IDBDatabase | null> | undefined
 /** Sends large values to the other tabs. The browser itself sends small ones. */
@@ -10,7 +12,8 @@ const isLarge = (text = '') => text.length > SMALL
 
 export async function openStorage() {
   for (const key of Object.keys(localStorage)) {
-    if (key.startsWith(PREFIX)) values.set(key.slice(PREFIX.length), localStorage.getItem(key)!)
+    const prefix = [PREFIX, COPY].find((one) => key.startsWith(one))
+    if (prefix) values.set(key.slice(prefix.length), localStorage.getItem(key)!)
   }
   addEventListener('storage', ({ key, oldValue, newValue }) => {
     if (!key?.startsWith(PREFIX)) return
@@ -56,6 +59,7 @@ export function setStorage(key: string, value: unknown) {
   if (!isLarge(text)) {
     try {
       localStorage.setItem(PREFIX + key, text)
+      localStorage.removeItem(COPY + key)
       void inDatabase((store) => store.delete(key))
       return
     } catch {
@@ -64,7 +68,19 @@ export function setStorage(key: string, value: unknown) {
   }
   localStorage.removeItem(PREFIX + key)
   tabs?.postMessage({ key, text })
-  void inDatabase((store) => store.put(text, key))
+  void storeLarge(key, text)
+}
+
+async function storeLarge(key: string, text: string) {
+  localStorage.removeItem(COPY + key)
+  try {
+    localStorage.setItem(COPY + key, text)
+  } catch {
+    // `localStorage` has no room for a copy
+  }
+  const isStored = await inDatabase((store) => store.put(text, key))
+  // the copy may already be that of a newer value
+  if (isStored && localStorage.getItem(COPY + key) === text) localStorage.removeItem(COPY + key)
 }
 
 export function removeStorage(key: string) {
@@ -82,6 +98,7 @@ function forget(key: string) {
   if (localStorage.getItem(PREFIX + key) === null) tabs?.postMessage({ key })
   values.delete(key)
   localStorage.removeItem(PREFIX + key)
+  localStorage.removeItem(COPY + key)
 }
 
 /** Stores a file in the same database. False if that fails, for example because the phone is full. */
@@ -97,7 +114,7 @@ const resultOf = <T>(request: IDBRequest<T>) =>
     request.onerror = () => reject(request.error)
   })
 
-/** Null if the browser has no database, as in some private windows: large values then last until the app is closed. */
+/** Null if the browser has no database, as in some private windows. */
 function openDatabase() {
   connection ??= new Promise((resolve) => {
     if (typeof indexedDB === 'undefined') return resolve(null)
