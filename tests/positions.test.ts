@@ -179,7 +179,7 @@ test('a user who looks at his own requests for leave finds the way to those of a
   await card('搬家').waitFor()
 })
 
-test('the owner is told when he gives a worker a position without any right', async () => {
+test('the owner is told when he gives a worker a position without any right, but not when that worker leaves', async () => {
   const { boss, clerk, mine } = office
   const { page, open, field, card, tap, route, says } = mine
   await boss.store('T_position', { jobName: '学徒', permission: '' })
@@ -193,4 +193,10 @@ test('the owner is told when he gives a worker a position without any right', as
   await page.getByRole('button', { name: '知道了' }).tap()
   await expect.poll(route).not.toContain('staff/Edit')
   expect(await boss.first('T_staff', { _id, gid })).toMatchObject({ position: '学徒' })
+
+  await open(`${GROUP}/personnel/staff/Edit?_id=${_id}&back=1`)
+  await field('state').getByText('离司').tap()
+  await tap('保存')
+  await expect.poll(route).not.toContain('staff/Edit')
+  await boss.change('T_staff', _id, { state: '1' })
 })

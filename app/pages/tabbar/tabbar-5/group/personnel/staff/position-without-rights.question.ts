@@ -1,5 +1,6 @@
 /** Warns a user who gives a colleague a position without any rights: the colleague could open no module with it. */
 import { defineComponent } from 'vue'
+import { hasLeft } from '#model/pay-days.ts'
 import type { Doc } from '#model/request.ts'
 import { opensAnyTable } from '#model/rights.ts'
 import { da } from '#app/common/data/da.ts'
@@ -13,8 +14,9 @@ export default defineComponent({
     /** Returns true in any case, so that the form saves: the user may want a position without rights. */
     async ask(record: Doc, loaded: Doc): Promise<boolean> {
       const { name, name_fid, position_fid: _id } = record
-      // a colleague without an account cannot sign in anyway
-      if (!_id || !name_fid || DECIDES_ACCESS.every((field) => record[field] === loaded[field])) return true
+      // a colleague who has left, or has no account, cannot open the company anyway
+      if (!_id || !name_fid || hasLeft(record) || DECIDES_ACCESS.every((field) => record[field] === loaded[field]))
+        return true
       const query = { tbname: 'T_position', matchObj: { _id, gid: da.gid }, projectObj: { jobName: 1, permission: 1 } }
       const [position] = (await waitBriefly(rowsOf(query, { quiet: true })).catch(() => [])) ?? []
       if (!position || opensAnyTable(position.permission)) return true
