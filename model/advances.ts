@@ -1,13 +1,14 @@
 /**
- * Advances are receipts or payments that name no debt. A user who later settles debts with the same customer or
- * supplier is told of them, since he may have to deduct them.
+ * An advance is what a receipt or payment contains besides settled debts. A user who later settles debts with the same
+ * customer or supplier is told of it, since he may have to deduct it.
  */
-import { plain, sum } from './amount.ts'
+import { difference, plain, sum } from './amount.ts'
 import { formatDate } from './dates.ts'
-import { worthOf } from './posting.ts'
-import type { Doc } from './request.ts'
+import { POSTED, worthOf } from './posting.ts'
+import { sumOfPositiveLines } from './record-amounts.ts'
+import type { Doc, Filter } from './request.ts'
 
-/** The `type` of a record whose lines the user types himself. Such a receipt or payment settles no debt. */
+/** The `type` of a record whose lines the user types himself. */
 export const TYPED_LINES = '自定义'
 
 /**
@@ -24,6 +25,20 @@ export function openAdvances(payments: Doc[]): Doc[] {
   const settled = payments.findIndex(({ type }) => type !== TYPED_LINES)
   return settled < 0 ? payments : payments.slice(0, settled)
 }
+
+/** Finds the lines that settle debts: a user may enter a customer's debts and his advance in the same receipt. */
+export const settlingLinesOf = (payments: Doc[]): Filter => ({
+  sid: { $in: payments.map(({ _id }) => _id) },
+  ...POSTED,
+})
+
+/** Returns the payments with only that part of their sum which has settled no debt. */
+export const withoutSettled = (payments: Doc[], settlingLines: Doc[]): Doc[] =>
+  payments.flatMap((one) => {
+    const settled = sumOfPositiveLines(settlingLines.filter(({ sid }) => sid === one._id))
+    const dueAmount = difference(worthOf(one), settled)
+    return dueAmount > 0 ? [{ ...one, dueAmount }] : []
+  })
 
 export function advancesInWords(advances: Doc[], tableTitle: string): string {
   const days = advances.map(({ register_date }) => formatDate(register_date, 'MM-DD').data)

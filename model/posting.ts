@@ -32,6 +32,9 @@ export function postedLines<Line extends Doc>(lines: Line[]): Line[] {
   return end < 0 ? lines : lines.slice(0, end)
 }
 
+/** Finds the lines that have moved a stock or settled a debt. */
+export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
+
 /** Whether a voucher's line names this record. For example, a payment has a line for each debt that it settles. */
 export const isUsed = ({ used }: Doc) => String(used) === '1'
 

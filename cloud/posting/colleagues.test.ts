@@ -95,14 +95,15 @@ test.each([
 ])('a user who settles a debt reads of an advance that his form has not shown: %s', async (title, items, money) => {
   const partner = `丙 ${money}`
   const pay = (more: Doc) => office.new(about(partner, { ...more }))
-  const settle = async (more: Doc = {}) => {
-    const { id } = await office.save(items, office.new(about(partner, { dueAmount: 3265, detail: [] })))
-    const item = await findOne(world.db, items, { _id: id })
-    return pay({ names: '结清', type: '货款', detail: [line(item, 1, 3265)], ...more })
+  const debtLine = async (dueAmount: number) => {
+    const { id } = await office.save(items, office.new(about(partner, { dueAmount, detail: [] })))
+    return line(await findOne(world.db, items, { _id: id }), 1, dueAmount)
   }
+  const settle = async (more: Doc = {}) => pay({ names: '结清', type: '货款', detail: [await debtLine(3265)], ...more })
   await office.save(money, await settle())
   turnClock(now() + DAY)
-  const advance = pay({ type: '自定义', detail: [{ name: '定金', ...line('', 1, 2000) }] })
+  // the partner has paid a debt with the same transfer: that part is no advance
+  const advance = pay({ type: '自定义', detail: [await debtLine(300), { name: '定金', ...line('', 1, 2000) }] })
   expect((await office.save(money, advance)).messages).toEqual([])
   const day = new Date(now()).toISOString().slice(5, 10)
   turnClock(now() + DAY)

@@ -2,13 +2,22 @@
  * When a user saves or deletes a voucher, the server tells him which vouchers of the same partner he should check, such
  * as a duplicate. It leaves out vouchers that he has no right to see.
  */
-import { advancesInWords, TYPED_LINES, MOST_PAYMENTS_READ, openAdvances, SEEN_ADVANCES } from '#model/advances.ts'
+import {
+  advancesInWords,
+  TYPED_LINES,
+  MOST_PAYMENTS_READ,
+  openAdvances,
+  SEEN_ADVANCES,
+  settlingLinesOf,
+  withoutSettled,
+} from '#model/advances.ts'
 import { toNumber } from '#model/amount.ts'
 import { DAY } from '#model/clock.ts'
 import { whichRecord, worthOf } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import type { Clerk } from './clerk.ts'
+import { ofCompanies } from './lines.ts'
 import { partnerOf, type Voucher } from './vouchers.ts'
 
 interface Saved {
@@ -87,9 +96,11 @@ async function noteAdvances(
 ): Promise<string[]> {
   if (!settlesMoney(voucher) || recordAfter.type === TYPED_LINES) return []
   const seenIds = [sent[SEEN_ADVANCES]].flat()
-  const unseenAdvances = openAdvances(
-    await vouchersWithPartner(tx, voucher, clerk, recordAfter, {}, MOST_PAYMENTS_READ),
-  ).filter(({ _id }) => !seenIds.includes(_id))
+  const payments = await vouchersWithPartner(tx, voucher, clerk, recordAfter, {}, MOST_PAYMENTS_READ)
+  const unseen = openAdvances(payments).filter(({ _id }) => !seenIds.includes(_id))
+  const lines = { ...settlingLinesOf(unseen), ...ofCompanies(recordAfter.gid) }
+  const settlingLines = unseen.length ? await find(tx, voucher.lineTable, lines) : []
+  const unseenAdvances = withoutSettled(unseen, settlingLines)
   return unseenAdvances.length ? [`${advancesInWords(unseenAdvances, voucher.title)}，请核对是否已抵扣`] : []
 }
 

@@ -58,8 +58,6 @@ export const ofCompanies = (...gids: string[]): Filter => ({ gid: { $in: [...new
 /** A posted line has moved a stock by its `oldQuantity`, or settled a debt. The next save books the difference. */
 export const isPosted = ({ oldQuantity }: Doc) => isNumeric(oldQuantity)
 
-export const POSTED = { oldQuantity: { $gte: -Number.MAX_SAFE_INTEGER } }
-
 export const withItemIds = (lines: Line[]): Doc[] =>
   lines.map(({ sent, itemId }) => ({ ...sent, productId: itemId && { _id: itemId } }))
 

@@ -1,10 +1,10 @@
 /** Reckons how much of debts is still owed, and how many delivered pieces are unpaid, from the lines that pay them. */
 import { sum } from '#model/amount.ts'
 import { restAfter } from '#model/open-records.ts'
-import { isUsed } from '#model/posting.ts'
+import { isUsed, POSTED } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { find, lockRows, merge, type Database } from '#cloud/store/index.ts'
-import { isPosted, ofCompanies, POSTED } from './lines.ts'
+import { isPosted, ofCompanies } from './lines.ts'
 import type { Voucher } from './vouchers.ts'
 
 export const amountSettledBy = ({ due }: Voucher, line: Doc): unknown =>

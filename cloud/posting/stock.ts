@@ -1,10 +1,10 @@
 /** Saving or deleting a voucher changes the stock of goods, and the unpaid part of debts and piece work. */
 import { difference, plain, sum, toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
-import { COUNTED_AT, movedStock, TOO_MUCH } from '#model/posting.ts'
+import { COUNTED_AT, movedStock, POSTED, TOO_MUCH } from '#model/posting.ts'
 import type { Doc } from '#model/request.ts'
 import { merge, Refusal, valuesInUse, type Database } from '#cloud/store/index.ts'
-import { isPosted, ofCompanies, POSTED } from './lines.ts'
+import { isPosted, ofCompanies } from './lines.ts'
 import { settledAnew, restsOf } from './rest.ts'
 import { lineTablesOn, type Voucher } from './vouchers.ts'
 

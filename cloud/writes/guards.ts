@@ -4,10 +4,9 @@
  */
 import { toNumber } from '#model/amount.ts'
 import { now } from '#model/clock.ts'
-import { COUNTED_AT, hasQuantities } from '#model/posting.ts'
+import { COUNTED_AT, hasQuantities, POSTED } from '#model/posting.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import { lockVouchers, removeVoucher } from '#cloud/posting/remove.ts'
-import { POSTED } from '#cloud/posting/lines.ts'
 import { partnerOf, lineTablesOn, voucherOf, vouchers } from '#cloud/posting/vouchers.ts'
 import { findOne, Refusal } from '#cloud/store/index.ts'
 import { clerkFor } from './clerk.ts'

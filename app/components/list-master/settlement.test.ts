@@ -19,6 +19,8 @@ vi.mock('#app/kit/dialogs.ts', () => ({
 let books: Doc[] = []
 /** The records of money that customers have paid, the newest first. */
 let paid: Doc[] = []
+/** The lines of these records that settle debts. */
+let settlingLines: Doc[] = []
 const answer = vi.hoisted(() => ({ to: (_datar: ZuvEvt['datar']): Doc[] => [] }))
 vi.mock('#app/common/request/request.ts', async (original) => ({
   ...(await original<object>()),
@@ -42,6 +44,7 @@ const of = (supplier: string, ...amounts: number[]) =>
 
 answer.to = ({ tbname, M_action, matchObj, pageSize }) => {
   if (tbname === receipts.tbname) return paid
+  if (tbname === receiptLines.tbname) return settlingLines
   const { supplier_fid, names = undefined } = matchObj as Doc
   const isOf = (supplier: unknown) => (one: Doc) => !supplier || one.supplier_fid === supplier
   const found = books.filter(isOf(supplier_fid)).filter((one) => !names || one.names === names)
@@ -118,8 +121,9 @@ test('the question names the advances since the last settlement, and the server 
     const register_date = chinaTime(2026, 3, day)
     return { _id, type, dueAmount, register_date }
   }
-  paid = [received('c', ADVANCE, 1500, 9), received('b', ADVANCE, 500, 8), received('a', SETTLEMENT, 10, 7)]
+  paid = [received('c', ADVANCE, 1800, 9), received('b', ADVANCE, 500, 8), received('a', SETTLEMENT, 10, 7)]
   paid.push(received('0', ADVANCE, 70, 6))
+  settlingLines = [{ sid: 'c', amount: 300 }]
   const { settle } = showing([totalOf('甲', 3265)])
   await settle()
   paid = []
