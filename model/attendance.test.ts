@@ -51,12 +51,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['no shifts', [], '2 8:00, 3 8:00', [0, 0, 0, '', '', '']],
   ['a punch in the very moment in which a month begins or ends', [morning], '1 0:00, 32 0:00', undefined],
   ['going after midnight', [evening], '2 19:05, 3 0:20', [0, 0, 0, 1, 1, 1]],
-  [
-    'going in the evening, where a punch after midnight would count, too',
-    [guard],
-    '2 7:35, 2 17:25',
-    [0, 0, 0, 1, 1, 1],
-  ],
+  ['going in the evening, in a shift that may also end after midnight', [guard], '2 7:35, 2 17:25', [0, 0, 0, 1, 1, 1]],
   ['a night, and the next', [night], '2 21:58, 3 6:04, 3 22:01, 4 5:40', [0, 10, 0, 2, 2, 1]],
   [
     'a shift that says only when it begins and ends',

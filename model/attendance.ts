@@ -27,7 +27,7 @@ export interface Entry {
   end: string
   lateMinute: number
   earlyMinute: number
-  /** Always 0. Absences on business are counted only for the whole month: a user types their number. */
+  /** Always 0. For the whole month, a user types how many shifts the worker was away on business. */
   vacation: number
   /** `lackDuty` is 1 without any punch, `bubbDays` with at least one, `validDays` if he punched in and out. */
   lackDuty: number

@@ -64,7 +64,7 @@ test.each<[string, (way: Way) => Write]>([
   ],
   ['brings back all his records', ({ own }) => change({ name_fid: own.name_fid }, { state: '1', register_date: 7 })],
   [
-    'removes the positions of all staff but his chief, by the request that marks a default record',
+    'marks his chief’s record as the default, so that all other records lose their position',
     () => ['MoRen', { matchObj: { _id: chief, gid }, contentObj: { name_fid: 0, position_fid: 0 } }],
   ],
   ['adds a second position to his own', ({ own }) => change({ _id: own._id }, { $push: { position_fid: top } })],

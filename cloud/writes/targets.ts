@@ -15,7 +15,7 @@ export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
 
 const NO_RECORD: Filter = { $or: [] }
 
-export const IN_USE = '不能删除已经被使用的记录，' // the reason follows
+export const IN_USE = '不能删除已经被使用的记录，' // a reason may follow
 
 const NAMES = ['name', 'nickname', 'groupname']
 

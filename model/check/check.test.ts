@@ -129,7 +129,7 @@ test.each([
   ['formatDate', { str: '2025-06-05T20:00:00Z', forStr: 'MM-DD hh' }, '06-06 04'],
   ['formatDate', { str: 'gestern' }, '1970-01-02'],
   ['formatDate', { forStr: 'YYYY/MM/DD' }, 'YYYY/MM/DD'],
-  // whatever separators the pattern has, a month gets "-" before it, and a year gets nothing
+  // a year never gets a "-" in front of it, even if the pattern has one
   ['formatDate', { forStr: 'DD-MM-YYYY' }, '05-062025'],
   ['numToChinese', { codeCnName: '金额', fa, myCol: { amount: '12.05' } }, '壹拾贰元零角伍分'],
   ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9), endTime: chinaTime(2025, 6, 5, 18) }, '9小时'],
