@@ -11,8 +11,8 @@ const HELP = '/pages/helphInfo/helphInfo?type=List&tbname=T_work&cnTbname=记工
 const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
-/** Only the administrator sees these pages and tools. In this test he is the boss. The clerk sees the text `others`. */
-const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator, others: string][] = [
+/** Only the administrator sees these pages and tools. In this test he is the boss. */
+const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator, textForClerk: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],
   ['resumes', `${OURS}/resume/List?fkId=x`, cards, NOTHING],
@@ -23,13 +23,13 @@ const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator
 
 test('the administrator’s pages and tools are shown to him only', async () => {
   const clerks = await office.clerk.phone()
-  for (const [name, address, sight, others] of ownPages) {
+  for (const [name, address, sight, textForClerk] of ownPages) {
     for (const { page } of [office.mine, clerks]) {
       await page.goto('about:blank')
       await page.goto(`/#${address}&back=1`)
     }
     await sight(office.mine).first().waitFor()
-    await clerks.shown().getByText(others).first().waitFor()
+    await clerks.shown().getByText(textForClerk).first().waitFor()
     expect([name, await sight(clerks).count()]).toEqual([name, 0])
   }
 })
