@@ -61,3 +61,11 @@ test('a query about a record with an endless list is ended', async () => {
   await insert(impatient, 'T_friend', [{ long }])
   await expect(ask({ sortText: 'long.n.m' }, impatient)).rejects.toMatchObject({ status: 413 })
 })
+
+test('a request can name short fields of joined records that are too long to be sent whole', async () => {
+  const lines = Array.from({ length: 20 }, (_, at) => ({ sid: 'order', at, log: 'x'.repeat(1_000_000) }))
+  await insert(db, 'T_friend', [{ _id: 'order' }, ...lines])
+  const lookupObj: Lookup = { from: 'T_friend', localField: '_id', foreignField: 'sid', as: 'lines' }
+  const { data } = await ask({ matchObj: { _id: 'order' }, lookupObj, projectObj: { 'lines.at': 1 } })
+  expect(data).toEqual([{ _id: 'order', lines: lines.map(({ at }) => ({ at })) }])
+})

@@ -2,7 +2,7 @@ import type { Doc, Lookup } from '#model/request.ts'
 import { docsOf, tooMuch } from './bounds.ts'
 import { sourceOf } from './collections.ts'
 import { where } from './filter.ts'
-import { partsOf, valueAt } from './path.ts'
+import { onlyFields, partsOf, valueAt } from './path.ts'
 import { all, sql } from './sql.ts'
 import { throughView, withShownFields } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
@@ -12,13 +12,18 @@ const MOST_JOINED = 1_000_000
 /** Ids and other values by which joined records are looked up. Millions would take seconds. */
 const MOST_KEYS = 200_000
 
+interface JoinedTable extends Lookup {
+  /** The fields to load of the joined records. Without this list they are loaded whole. */
+  needs?: string[]
+}
+
 /** Adds to each record a list of records from another table: to a delivery its lines, for example. */
-export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: ViewOf): Promise<Doc[]> {
-  const { from, localField, foreignField, as } = lookup
+export async function join(db: Database, docs: Doc[], lookup: JoinedTable, viewOf: ViewOf): Promise<Doc[]> {
+  const { localField, foreignField, as } = lookup
   const [local, foreign, [field]] = [partsOf(localField), partsOf(foreignField), partsOf(as)]
   const keys = keysOf(docs, local)
   const wantedValues = [...new Set(keys.flatMap((one) => [...one]))]
-  const foundRecords = wantedValues.length ? await matching(db, from, foreignField, wantedValues, viewOf) : []
+  const foundRecords = wantedValues.length ? await matching(db, lookup, wantedValues, viewOf) : []
 
   const byValue = new Map<unknown, number[]>()
   keysOf(foundRecords, foreign).forEach((values, place) => {
@@ -37,15 +42,16 @@ export async function join(db: Database, docs: Doc[], lookup: Lookup, viewOf: Vi
   })
 }
 
-async function matching(db: Database, from: string, field: string, wanted: unknown[], viewOf: ViewOf) {
+async function matching(db: Database, { from, foreignField, needs }: JoinedTable, wanted: unknown[], viewOf: ViewOf) {
   const wholeTable = sourceOf(db, from)
   const view = await viewOf(from)
   if (!view.rows) return []
   const source = throughView(wholeTable, view)
-  const conditions = [where({ [field]: { $in: wanted } }, source), source.rows]
+  const conditions = [where({ [foreignField]: { $in: wanted } }, source), source.rows]
+  const doc = needs ? onlyFields([partsOf(foreignField)[0]!, ...needs]) : sql`doc`
   const found = await docsOf(
     db,
-    sql`select doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`,
+    sql`select ${doc} as doc from ${source.table} where ${all(conditions)} order by register_date nulls first, _id`,
   )
   return found.map((doc) => withShownFields(doc, source.shows))
 }

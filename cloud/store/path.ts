@@ -1,6 +1,6 @@
 import type { Doc } from '#model/request.ts'
 import type { Source } from './collections.ts'
-import { sql } from './sql.ts'
+import { combined, sql } from './sql.ts'
 import { Refusal, type Sql } from './types.ts'
 
 /** The parts of a path such as `city.county.countyCode`. Spaces are kept: the field name `networkIp ` ends in one. */
@@ -31,3 +31,15 @@ export function valueInSql(path: readonly string[], shows: Source['shows']): Sql
 
 export const textInSql = (field: string, shows: Source['shows']): Sql =>
   shows && !shows(field) ? sql`null::text` : sql`doc ->> ${field}::text`
+
+/** The database sends only these fields of each record. If there are many, it is quicker to send the whole record. */
+export function onlyFields(fields: string[]): Sql {
+  if (fields.length === 0 || fields.length > 8) return sql`doc`
+  return combined(
+    fields.map(
+      (field) => sql`
+      case when doc ? ${field}::text then jsonb_build_object(${field}::text, doc -> ${field}::text) else '{}' end`,
+    ),
+    '||',
+  )
+}

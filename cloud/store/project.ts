@@ -13,6 +13,8 @@ interface Projector {
   (doc: Doc): Doc
   /** The fields to load from the database. Without this list the whole record is loaded. */
   needs?: string[]
+  /** The same for the records that are joined as `field`. */
+  needsIn?: (field: string) => string[] | undefined
   /** Computed fields copy at most this many values of each record. */
   copies?: number
 }
@@ -30,6 +32,12 @@ export function projector(projection: Projection | undefined): Projector {
   if (computes(choices)) project.copies = JSON.stringify(projection).split('"$').length
   if (selects && [...choices.values()].every((choice) => choice === 1 || choice === 0)) {
     project.needs = [...choices].filter(([, choice]) => choice === 1).map(([field]) => field)
+  }
+  project.needsIn = (field) => {
+    const inner = choices.get(field)
+    if (!(inner instanceof Map) || [...inner.values()].some((choice) => choice !== 1)) return undefined
+    // a computed value may be made from any field of the joined records
+    return JSON.stringify(projection).includes(`"$${field}`) ? undefined : [...inner.keys()]
   }
   return project
 }

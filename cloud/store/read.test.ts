@@ -142,6 +142,13 @@ describe('joins', () => {
     expect(data).toEqual([{ _id: 'd1', productId: [{ _id: 'o1', name: '餐补' }] }])
   })
 
+  test('a request can pick fields of joined records, and compute values from other fields of theirs', async () => {
+    const lookupObj = { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' }
+    const projectObj = { 'quote.name': 1, wages: '$quote.wage_fid' } as const
+    const { data } = await ask({ tbname: 'T_staff', matchObj: { _id: 's1' }, lookupObj, projectObj })
+    expect(data).toEqual([{ _id: 's1', quote: [{ name: '会计' }], wages: ['w1'] }])
+  })
+
   test('a join brings only rows and fields that the reader may see', async () => {
     const lookupObj = { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' }
     const request = {

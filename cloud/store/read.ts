@@ -5,13 +5,13 @@ import { where } from './filter.ts'
 import { groups, isGrouped } from './group.ts'
 import { join } from './join.ts'
 import { referencedIn } from './referenced.ts'
-import { valueInSql, partsOf, textInSql } from './path.ts'
+import { onlyFields, valueInSql, partsOf, textInSql } from './path.ts'
 import { mapWithPauses } from './pauses.ts'
 import { TooSlow, valueWithinTimeLimit } from './time-limit.ts'
 import { isSlowFilter, piecemeal } from './piecemeal.ts'
 import { projector } from './project.ts'
 import { hides, throughView, withShownFields } from './view.ts'
-import { all, combined, sql } from './sql.ts'
+import { all, sql } from './sql.ts'
 import { Refusal, type Database, type Sql, type View, type ViewOf } from './types.ts'
 
 /** Carries out a reading operation: see `model/request.ts`. The answer holds only what the user may see. */
@@ -96,7 +96,7 @@ async function records({ db, datar, source, condition, viewOf }: ReadRequest, pa
   let mayGrow = false
   const lengths: Lengths = new Map()
   for (const { lookup, project } of steps) {
-    if (lookup) docs = await join(db, docs, lookup, viewOf)
+    if (lookup) docs = await join(db, docs, { ...lookup, needs: project.needsIn?.(lookup.as) }, viewOf)
     mayGrow ||= Boolean(lookup || project.copies)
     if (mayGrow) refuseHuge(docs, project.copies ?? 1, lengths)
     docs = await mapWithPauses(docs, project)
@@ -112,18 +112,6 @@ function stepsOf({ lookupObj, lookArr, proArr, projectObj }: Datar) {
   const steps: { lookup?: Lookup; projection?: Projection }[] =
     chain.length && !single && !projectObj ? chain : [...chain, { lookup: single, projection: projectObj }]
   return steps.map(({ lookup, projection }) => ({ lookup, project: projector(projection) }))
-}
-
-/** The database sends only these fields of each record. If there are many, it is quicker to send the whole record. */
-function onlyFields(fields: string[]): Sql {
-  if (fields.length === 0 || fields.length > 8) return sql`doc`
-  return combined(
-    fields.map(
-      (field) => sql`
-      case when doc ? ${field}::text then jsonb_build_object(${field}::text, doc -> ${field}::text) else '{}' end`,
-    ),
-    '||',
-  )
 }
 
 async function grouped({ db, datar, source, condition }: ReadRequest) {
