@@ -58,7 +58,7 @@ const isFilled = (value: unknown) => value !== undefined && value !== null && va
 function secondsOf(value: unknown): number {
   const text = String(value ?? '')
     .trim()
-    .replace(/[.。](?=\d\d$)/, ':')
+    .replace(/[.。](?=[0-5]\d$)/, ':')
   const [hour, minute] = /^\d{1,2}$/.test(text) ? [Number(text), 0] : (timeOfDay(text) ?? [])
   return hour === undefined ? Number(text) : hour * 3600 + minute! * 60
 }

@@ -92,7 +92,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
     store(tbname, ...records.map((record) => ({ ...record, gid: other, _id: record._id && `${other}-${record._id}` })))
   const windows = { upStart: '6:00', upEnd: '10:00', downStart: '16:00', downEnd: '20:00' }
   await ours('T_attClass', { _id: 'day', name: '白班', start: '8:00', end: '17:00', ...windows })
-  await ours('T_attClass', { _id: 'alone', name: '门卫', start: '8.5', end: '五点' })
+  await ours('T_attClass', { _id: 'alone', name: '门卫', start: '8.5', end: '五点', upStart: '7.75' })
   await ours('T_position', { _id: 'maker', attendance_fids: [`${other}-day`] }, { _id: 'packer' })
   await ours('T_position', { _id: 'guard', attendance_fids: [`${other}-alone`] })
   await ours('T_staff', { _id: 'guard', name: '程', jobNum: 300, position_fid: `${other}-guard` })
@@ -114,6 +114,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
   const { body } = await world.post('getAttData', { gid: other, salaryDate: april(1) }, boss.token)
   expect(body.msg.split('\n').sort()).toEqual([
     '“白班”在1日至16日有16天多数人迟到、早退或缺勤，请核对班次时间',
+    '“门卫”的时间“7.75”无法识别，请改成如 8:30',
     '“门卫”的时间“8.5”无法识别，请改成如 8:30',
     '“门卫”的时间“五点”无法识别，请改成如 8:30',
     '默认班次（职位未设置班次）在1日至30日有30天多数人迟到、早退或缺勤，请核对班次时间',
