@@ -26,7 +26,7 @@ export const prediction: PayRule = {
 
 export interface Earned {
   period: Period
-  /** The worker's line of the attendance sheet: undefined if the sheet has none, false if there is no sheet. */
+  /** The worker's line of the attendance sheet, if any. On the home tab: one made from his punches, or false. */
   attendance?: Doc | false
   /** The day of the worker's last punch before the period, at most a year earlier. */
   seenBefore?: number

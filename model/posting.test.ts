@@ -48,7 +48,7 @@ test.each([
     undefined,
   ],
   [
-    'a line is incomplete, but it changes no stock: the line above it names no goods',
+    'an incomplete line stands below a line without goods, and so changes no stock',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],
