@@ -10,6 +10,7 @@ test.each([
   ['a district that was merged', '110103', '北京市'],
   ['a county that went to another province', '512301', '四川省'],
   ['a city without districts', '441900', '广东省'],
+  ['a city that had no districts until 2014', '460200', '海南省'],
   ['a resident from Taiwan', '830000', '台湾省'],
   ['no region at all', '110199', undefined],
   ['no province at all', '990101', undefined],

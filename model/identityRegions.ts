@@ -8,17 +8,20 @@ interface IdentityRegion {
   city: { cityName: string; county: { countyName: string; countyCode: string }[] }[]
 }
 
-/** Codes of cities without counties, and of residents from Hong Kong, Macao and Taiwan. */
-const withoutCounties = ['441900', '442000', '460300', '460400', '620200', '810000', '820000', '830000']
+/** Residents from Hong Kong, Macao and Taiwan. */
+const fromOutside = ['810000', '820000', '830000']
 
-/** People keep their number for life: it may begin with a county that has been renamed or merged since. */
+/**
+ * People keep their number for life: it may begin with a county that has been renamed or merged since, or with the code
+ * of a city that had no districts at that time.
+ */
 export function identityRegions(): IdentityRegion[] {
-  const others = [...withoutCounties, ...formerCounties()]
+  const others = [...fromOutside, ...formerCounties()]
   return regions.map(({ text, value, children = [] }) => ({
     _id: value,
     provinceName: text,
     city: [
-      ...children.map((city) => ({ cityName: city.text, county: city.children?.map(county) ?? [] })),
+      ...children.map((city) => ({ cityName: city.text, county: [city, ...(city.children ?? [])].map(county) })),
       { cityName: '', county: others.filter((code) => provinceOf(code) === value).map(nameless) },
     ],
   }))
