@@ -15,7 +15,10 @@ export function devServer(): Plugin {
     const load = (file: string) => (vite.environments.ssr as RunnableDevEnvironment).runner.import(file)
     const settings = (await load('/cloud/settings.ts')).readSettings()
     const { openBooks } = await load('/cloud/start/books.ts')
-    const db = await (globals.developmentDatabase ??= openBooks(settings))
+    const db = await (globals.developmentDatabase ??= openBooks(settings).catch((error: unknown) => {
+      globals.developmentDatabase = undefined
+      throw error
+    }))
     await (await load('/cloud/start/index.ts')).prepare(db, settings)
     const ours = await (await load('/cloud/server.ts')).createServer(db, settings)
     await ours.ready()
@@ -42,7 +45,10 @@ export function devServer(): Plugin {
       })
       vite.httpServer?.on('upgrade', (request, socket, head) => {
         if (request.url?.startsWith('/socket'))
-          void currentServer(vite).then((ours) => ours.server.emit('upgrade', request, socket, head))
+          currentServer(vite).then(
+            (ours) => ours.server.emit('upgrade', request, socket, head),
+            () => socket.destroy(),
+          )
       })
       vite.httpServer?.on('close', async () => (await globals.developmentDatabase)?.close())
     },
