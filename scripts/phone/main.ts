@@ -7,7 +7,7 @@ import { mainActivity, permissionsAndServices, requireAndroid7, versionAndKey } 
 import { infoList, versionAndTeam } from './ios.ts'
 import { pluginReadmes, privacy } from './privacy.ts'
 import { packPages } from './pages.ts'
-import { readSettings } from './settings.ts'
+import { readSettings, requireNoKeyIn } from './settings.ts'
 
 const { id, server, team, key } = readSettings()
 
@@ -23,6 +23,7 @@ const change = (file: string, by: (text: string) => string) =>
 const statusBar = { backgroundColor: '#f8f8f8', style: 'LIGHT', overlaysWebView: false }
 const opening = { launchAutoHide: false, backgroundColor: '#ffffff', androidScaleType: 'CENTER', showSpinner: false }
 
+requireNoKeyIn('phone/android', key?.file)
 for (const made of ['android', 'ios', 'www']) rmSync(`phone/${made}`, { recursive: true, force: true })
 writeFileSync(
   'phone/capacitor.config.json',

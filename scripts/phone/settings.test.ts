@@ -1,8 +1,10 @@
-import { resolve } from 'node:path'
-import { expect, test } from 'vitest'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import manifest from '#app/manifest.ts'
 import { privacy } from './privacy.ts'
-import { readSettings } from './settings.ts'
+import { readSettings, requireNoKeyIn } from './settings.ts'
 
 test.each([
   ['https://office.example/', 'example.firm.office', true],
@@ -29,6 +31,18 @@ test('a firm signs its packages with the team and the key that it has set', () =
   expect(read(wanted)).toMatchObject({ team: 'A1B2C3D4E5', key })
   expect(() => read({ APPLE_TEAM: 'Office Ltd' })).toThrow('APPLE_TEAM')
   expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('there is no nowhere.jks')
+})
+
+test('a project that holds the key of the packages is not made anew', () => {
+  const project = mkdtempSync(join(tmpdir(), 'android-'))
+  onTestFinished(() => rmSync(project, { recursive: true }))
+  const [made, named] = [join(project, 'app/office.jks'), join(project, 'key')]
+  mkdirSync(join(project, 'app'))
+  writeFileSync(named, '')
+  expect(() => requireNoKeyIn(project)).not.toThrow()
+  expect(() => requireNoKeyIn(project, named)).toThrow(named)
+  writeFileSync(made, '')
+  expect(() => requireNoKeyIn(project)).toThrow(made)
 })
 
 test('the privacy file for Apple has the reasons from the READMEs of the plugins', () => {

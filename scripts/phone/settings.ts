@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 
 /** The settings of a firm for its own packages, from environment variables. */
@@ -34,4 +34,13 @@ export function readSettings(env: Record<string, string | undefined> = process.e
     team,
     key: key ? { file: resolve(key), alias: env.ANDROID_KEY_ALIAS || 'key0' } : undefined,
   }
+}
+
+/** The command deletes the old project. If the key went with it, the firm could never update its app again. */
+export function requireNoKeyIn(project: string, ownKey?: string) {
+  const files = existsSync(project) ? readdirSync(project, { recursive: true, encoding: 'utf8' }) : []
+  const key = files
+    .map((file) => resolve(project, file))
+    .find((file) => /\.(jks|keystore)$/.test(file) || file === ownKey)
+  if (key) throw new Error(`This command deletes ${project}: first move your key out of it, and keep it safe: ${key}`)
 }
