@@ -33,8 +33,8 @@ async function fill() {
     return console.log('The trial company has its books already.')
   if (await has(boss, 'T_groupBook', { gid: demoGroupId, username: contacts[0]!.username }))
     throw new Error(
-      'The books of the trial company were begun and broken off: to go on would enter them twice. ' +
-        'End the server, delete its folder of data or name another one in DATA_DIR, start it, and run this again.',
+      'The trial company has these books already, or a part of them if an earlier run was broken off: to fill it again ' +
+        'would enter them twice. To get complete books, start a server with an empty folder in DATA_DIR.',
     )
 
   const pictures = await uploadPictures(boss)
