@@ -3,7 +3,7 @@ import type { Plugin } from 'vite'
 
 const LOADER = '\0vite/preload-helper.js'
 
-/** Vite makes `import(file).then(use)` call `__vitePreloadThunk`. Its `factory` returns a function that calls `use`. */
+/** Vite turns `import(file).then(use)` into `__vitePreloadThunk(() => import(file).then((it) => () => use(it)), …)`. */
 const loader = `
   import { loadFiles } from '/app/kit/load-files.ts'
   export { loadFiles as __vitePreload }

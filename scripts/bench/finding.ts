@@ -1,4 +1,4 @@
-/** How long searches take in a company after three years. An "open line" is a line of a delivery with unpaid work. */
+/** How long searches take in a company after three years. */
 import { openSession } from '#cloud/account/session.ts'
 import { name as table, sql, type Database } from '#cloud/store/index.ts'
 import { DAY, now } from '#model/clock.ts'
@@ -21,6 +21,7 @@ await onBothDatabases(async ({ name, db, settings, listen }) => {
   const { token } = await openSession(db, settings.administrator.id)
   const port = await listen()
   const goodsLike = (matchObj: object) => ({ $refersTo: { tbname: 'T_Product', matchObj: { ...matchObj, gid } } })
+  // delivered goods whose piece work is not fully paid
   const openLines = { ...WAITING, gid }
   const lookupObj = { from: 'T_Product', localField: 'productId', foreignField: '_id', as: 'quote' }
   const number = has('SPCK230111197')

@@ -12,7 +12,7 @@ test.each([
   ['office.example', 'example.firm.office', false],
   ['https://office.example"><script>', 'example.firm.office', false],
   ['https://office.example', 'office', false],
-  // Android refuses hyphens, and iOS underscores, which the manifest's id has
+  // the manifest's id has underscores, which iOS refuses; Android refuses hyphens
   ['https://office.example', manifest.appid, false],
   ['https://office.example', 'example.my-firm.office', false],
   ['https://office.example', 'example.my_firm.office', false],
