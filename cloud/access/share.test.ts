@@ -57,6 +57,10 @@ describe('a share link', () => {
     expect(idsIn(await visit(link, 'T_config'))).toContain('routs')
   })
 
+  test('a user who shares records of which a colleague has deleted one reads why he gets no link', async () => {
+    await expect(share('T_outProduct', ['shared', 'deleted'])).rejects.toThrow('有数据已被删除')
+  })
+
   test('a link to piece work also shows the goods of the delivery for which it was done', async () => {
     const own = { gid: firm, uid: boss.uid }
     await insert(world.db, 'T_work', [{ _id: 'work', ...own }])

@@ -24,7 +24,7 @@ export const share: Writer = async (write, writeAsUsual) => {
   const record = { ...content, ...(rows && { rows }), tbname, dataIds, endDate: now() + WEEK }
   const sharedRecords = { _id: { $in: dataIds }, ...ofSharingCompany(tbname, content) }
   if (!content.rows && (await countVisible(write, tbname, sharedRecords)) < dataIds.length)
-    throw new Refusal('权限不足')
+    throw new Refusal('有数据已被删除，或没有权限查看')
   return writeAsUsual({ ...write, datar: { ...datar, contentObj: record } })
 }
 
