@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { barriers } from './barriers.ts'
+import { holdRequests, nextFrames } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 import { useKeys } from './sheets.ts'
 
@@ -168,6 +169,18 @@ test('a user with only a keyboard opens and closes the filter of a list, ticks a
   await enter(page.locator('.van-dialog').getByRole('button').last())
   await expect.poll(() => card('听雨茶舍').count()).toBe(0)
   expect(await first('T_groupBook', { _id })).toBeUndefined()
+})
+
+test('a user with only a keyboard who confirms a city before the wheels have loaded keeps the old one', async () => {
+  const { page, open, field } = office.mine
+  await holdRequests(page, '**/regions*')
+  await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  const city = field('city').locator('.pick-line')
+  await expect.poll(() => city.textContent()).toContain('深圳市')
+  await enter(city)
+  await enter(page.locator('.van-popup:visible').getByRole('button', { name: '确认' }))
+  await nextFrames(page)
+  expect(await city.textContent()).toContain('深圳市')
 })
 
 test('tabbing past the tiles of the workbench does not move them', async () => {
