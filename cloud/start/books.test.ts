@@ -98,6 +98,9 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   const servedOffice = await openOffice(served)
   expect(servedOffice.warnings).toEqual([])
   expect(await everything(servedOffice.db)).toEqual(books)
+  // otherwise a user who may only add could overwrite what colleagues have corrected in his records
+  const keysOfRecords = sql`select from form_keys as claim join "T_outProduct" as stored on stored.xmin = claim.xmin`
+  expect(await servedOffice.db.query(keysOfRecords)).toEqual([])
   expect(await servedOffice.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })
   expect((await servedOffice.ask('ZSGC', goods, me)).data).toEqual(shown)
   expect((await servedOffice.ask('ZSGC', goods, link)).data).toEqual(seen)

@@ -33,6 +33,9 @@ export async function moveRecords(from: Database, to: Database, steps: Steps): P
       return true
     })
     if (!isDone) return false
+    // A record that was written together with the key of its save counts as unchanged since then (`isUnchangedSince`).
+    // The move has written all records and keys together: this separates them.
+    await own.query(sql`update form_keys set made = made`)
     steps.onAllStored()
     for (const { table } of tables) await own.query(sql`analyze ${table}`)
     return true
