@@ -13,7 +13,7 @@ test('a new line of a purchase has the last price paid for the goods, or else a 
   const goods = { unit: '张', buyPrice: 2, unitPrice: 3 }
   const bought = await store('T_Product', { name: '牛皮纸', ...goods })
   await store('T_Product', { name: '白卡纸', ...goods })
-  // a purchase price of 1 is only what the form for goods suggests: the app takes the selling price instead
+  // The form for goods fills in a purchase price of 1 by itself. For such goods the app takes the selling price.
   await store('T_Product', { name: '旧报纸', unit: '张', buyPrice: 1, unitPrice: 3 })
   // the last purchase was a ton of paper: for single sheets the app takes the last price that was paid for a sheet
   for (const [register_date, unit, unitPrice] of [

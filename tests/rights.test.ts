@@ -13,7 +13,7 @@ import { testServer } from '#cloud/testing.ts'
 vi.mock('#app/kit/dialogs.ts', () => ({ toast: () => {} }))
 
 /** This test leaves out tables with rights beyond their description, and the table `22222`, which has no records. */
-const leftOut = [...specialCollections, 'T_share', '22222']
+const leftOut = [...specialCollections, '22222']
 const tables = places
   .map(({ route, data }) => ({ route, data, tbname: data.tbname.trim() }))
   .filter(({ tbname, data }) => tbname && data.tb_options && !leftOut.includes(tbname))

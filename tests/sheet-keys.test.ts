@@ -79,7 +79,7 @@ test('a user selects, cuts and pastes cells by keyboard, and undoes and redoes i
   await press('Control+Home', 'End', 'Home', ...down, 'Control+v')
   await expectCell(y, 0).toBe('云朵纸业')
   await expectCell(y + 1, 0).toBe('白鹭印刷')
-  // the menu's key opens the menu of the selected row, wherever the mouse is
+  // Shift+F10 opens the menu of the selected row, and not of the row under the mouse
   await cell(y + 1, 0).click()
   await press('ArrowUp', 'Shift+F10')
   await mine.page.getByRole('button', { name: '在前面插入一个新行' }).click()

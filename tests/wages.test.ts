@@ -97,7 +97,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   await page.getByText(/^开工3天，出勤0天，按整月计薪：\S+$/).waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
   // The pay run shows 3 days, but pays the whole month. If the clerk types another number, each day is paid at 100.
-  // If he types 3 again, the whole month is paid again.
+  // If he types 3 again, the line shows the pay for the whole month, as before.
   for (const [days, pay] of [
     ['6', '850.5'],
     ['3', '3250.5'],
