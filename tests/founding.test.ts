@@ -53,7 +53,7 @@ test('a founder’s departments survive a restart of the server, and other users
   const find = async (account: typeof founder, matchObj: Doc) =>
     (await signInTo(office.server.address, account)).find('T_structure', matchObj)
   const [kept] = await find(founder, { structureName: '细木组' })
-  // the number keeps the initials of the first name, 木工组
+  // the department keeps its number, which was made from its old name 木工组
   expect(kept).toMatchObject({ structureNumber: 'MGZ0', register_date: expect.any(Number) })
   const { _id, gid } = kept!
 
