@@ -25,20 +25,21 @@ const MOST_ROWS = 500 // in one exported file
 
 type Command = (list: List, command: string) => unknown
 
-function tellIfNotAll({ fa, total, symbol }: List, action: string, { length }: Doc[]) {
-  if (!isTicking(fa) && total > length) toast(`只${action}${length}条，共${total}${symbol}条`)
-}
+const showsAllRows = ({ isLoad, from }: List) => isLoad === 'noMore' && from === 0
+
+/** Leaves out a total that can't be right: the count may have got no answer, or be hours old. */
+const tellNotAll = ({ total, symbol }: List, action: string, count: number) =>
+  toast(`只${action}${count}条${total > count ? `，共${total}${symbol}条` : ''}`)
 
 /** Sums that are printed, exported or shared carry the time at which they were loaded. */
 const withLoadTime = ({ fa, loadedAt }: List, rows: Doc[], time = loadedAt) =>
   showsSums(fa) ? rows.map((row) => ({ up_time: time, ...row })) : rows
 
+/** Returns more than `MOST_ROWS` rows if the list has more: the user is then told that his file lacks some. */
 async function rowsToExport(list: List): Promise<Doc[]> {
   const request = requestOf(list)
-  if (isTicking(list.fa)) return withLoadTime(list, tickedOrAllRows(list))
-  const hasAllRows = list.isLoad === 'noMore' && list.from === 0
-  if (!request || hasAllRows) return withLoadTime(list, list.tbData.slice(0, MOST_ROWS))
-  return withLoadTime(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS), '正在导出'), now())
+  if (isTicking(list.fa) || !request || showsAllRows(list)) return withLoadTime(list, tickedOrAllRows(list))
+  return withLoadTime(list, await waitFor(fetchRows(list, request, 0, MOST_ROWS + 1), '正在导出'), now())
 }
 
 const commands: Record<string, Command> = {
@@ -47,17 +48,19 @@ const commands: Record<string, Command> = {
     const rows = await rowsToExport(list).catch(() => undefined)
     if (!rows) return
     if (!rows.length) return toast('没有选中数据')
-    if (rows.length > MOST_ROWS) return toast('数据量超限，不能超过500条')
-    const fileRows = await setExcelOut(rows, fa).catch(() => undefined)
+    const isTooLong = rows.length > MOST_ROWS
+    if (isTooLong && isTicking(fa)) return toast('数据量超限，不能超过500条')
+    const fileRows = await setExcelOut(rows.slice(0, MOST_ROWS), fa).catch(() => undefined)
     if (!fileRows) return
-    tellIfNotAll(list, '导出了前', rows)
+    if (isTooLong) tellNotAll(list, '导出了前', MOST_ROWS)
     list.$emit('mainEvent', [-1, 'ecxelout', fileRows, fa.config.title])
   },
   TBprint: async (list) => {
     const rows = withLoadTime(list, tickedOrAllRows(list))
     const job = await printList(rows, list.fa)
     if (!job) return
-    tellIfNotAll(list, '打印了已显示的', rows)
+    const isAll = isTicking(list.fa) || showsAllRows(list) || list.total === rows.length
+    if (!isAll) tellNotAll(list, '打印了已显示的', rows.length)
     callBar(list, 'TBprint1', job)
   },
   share: async (list) => {
