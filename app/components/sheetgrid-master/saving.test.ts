@@ -3,6 +3,7 @@ import { passed } from '#model/check/result.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { rowOf, storedRows } from '#app/common/sheet/sheetRows.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
+import { once } from '#app/kit/bus.ts'
 import { CloudError } from '#app/kit/cloud.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { emptyHistory } from './history.ts'
@@ -29,12 +30,18 @@ const noAnswer = new CloudError('连接失败，请检查网络！', 0)
 
 beforeEach(() => void vi.clearAllMocks())
 
-test('a new address is stored, but the old default keeps its mark, since that request got lost: the user is told', async () => {
-  const row = ['工坊', '']
+test('a new address is stored, but the old default keeps its mark, since that request got lost: the user is told, and his list loads the address', async () => {
+  const row = ['工坊', '1']
+  const reloadList = vi.fn()
+  once('listEvent', reloadList)
   vi.mocked(addRows).mockImplementationOnce(async () => Boolean(storedRows.set(row, { record: {}, cells: [...row] })))
-  vi.mocked(unmarkOtherDefaults).mockRejectedValueOnce(noAnswer)
+  vi.mocked(unmarkOtherDefaults).mockImplementationOnce(async () => {
+    storedRows.get(row)!.cells[1] = ''
+    throw noAnswer
+  })
   await UpdateAll(sheetOf(row))
   expect(toast).toHaveBeenCalledWith(noAnswer.message)
+  expect(reloadList).toHaveBeenCalledOnce()
 })
 
 test('the answer to one changed row gets lost: the user still reads why the server has refused the next one', async () => {

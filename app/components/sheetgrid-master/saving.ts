@@ -27,10 +27,12 @@ class Stopped extends Error {}
 
 export async function UpdateAll(sheet: Sheet) {
   const changedRows = sheet.grid!.options.data.filter(isChanged)
+  const storedBefore = changedRows.map((row) => storedRows.get(row))
   const refused: Refused = []
   sheet.isSaveUnanswered = false
   const isCompleted = await waitFor((say) => saveAll(sheet, changedRows, refused, say))
-  const isAnyStored = changedRows.some((row) => !isChanged(row))
+  // a stored row may be changed again: the user has typed on, or the old default has kept its mark
+  const isAnyStored = changedRows.some((row, at) => storedRows.get(row) !== storedBefore[at])
   if (isAnyStored) {
     clearHistory(sheet)
     emit('listEvent')
