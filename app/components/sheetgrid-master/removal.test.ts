@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { pageData } from '#app/common/page/page.ts'
 import { zuvData } from '#app/common/request/request.ts'
-import { addAll } from '#app/common/sheet/sheetRows.ts'
+import { addAll, rowOf } from '#app/common/sheet/sheetRows.ts'
 import { modal, toast } from '#app/kit/dialogs.ts'
 import { askToRemove, removeAll } from './removal.ts'
 import { addRows } from './storing.ts'
@@ -22,15 +22,21 @@ test('a user who deletes all records is told whether the server has deleted them
     optionid: 'our company',
   }
   fa.permission.del = true
+  const data = [rowOf({ _id: 'used' }, [])]
+  const sheet = { fa, grid: { options: { data } } } as any
   vi.mocked(zuvData).mockRejectedValue(new Error('offline'))
-  expect(await removeAll({ fa } as any)).toBe(false)
+  expect(await removeAll(sheet)).toBe(false)
   expect(toast).toHaveBeenLastCalledWith('删除失败!')
   // all records are in use
   vi.mocked(zuvData).mockResolvedValue({ affectedDocs: 0 })
-  await removeAll({ fa } as any)
+  await removeAll(sheet)
   expect(toast).toHaveBeenLastCalledWith('删除失败!')
+  // the sheet has only new rows, which the user has not saved
+  data[0] = ['纸盒']
+  await removeAll(sheet)
+  expect(toast).toHaveBeenLastCalledWith('删除成功!')
   vi.mocked(zuvData).mockResolvedValue({ affectedDocs: 2 })
-  expect(await removeAll({ fa } as any)).toBe(true)
+  expect(await removeAll(sheet)).toBe(true)
   expect(toast).toHaveBeenLastCalledWith('删除成功!')
 })
 
