@@ -6,8 +6,12 @@ vi.mock('#app/kit/screen.ts', () => ({ letterWidthIn: () => 15 }))
 
 test('a column keeps the width to which the user has dragged it, until he turns the phone or asks for the best width', () => {
   vi.stubGlobal('innerWidth', 390)
-  const widths = new Widths({} as HTMLElement, [col('name', '名称', 'text'), col('size', '尺寸', 'text')])
+  const columns = [col('name', '名称', 'text', { width: '300' }), col('size', '尺寸', 'text')]
+  const widths = new Widths({} as HTMLElement, columns)
   const [name, size] = widths.shown as [(typeof widths.shown)[0], (typeof widths.shown)[0]]
+  // the sheet opens: the column settings were made on a wider screen
+  widths.keepRoom()
+  expect(name.width).toBeLessThan(180)
   const rows = [['纸盒', '长二十厘米，宽二十厘米，高十厘米']]
   widths.drag(name, 220)
   widths.drag(size, 90)

@@ -38,7 +38,7 @@ const mostForFirst = () => Math.max(innerWidth * SHARE_OF_FIRST, USUAL_WIDTH)
 export class Widths {
   shown: ShownColumn[] = []
   readonly numbers: number
-  private screenWidth = innerWidth
+  private screenWidth = Infinity
 
   constructor(
     host: HTMLElement,
@@ -91,7 +91,7 @@ export class Widths {
     }
   }
 
-  /** When the user turns the phone upright, the first column leaves room for the others. */
+  /** When the sheet opens, or the user turns the phone upright, the first column leaves room for the others. */
   keepRoom() {
     const [first] = this.shown
     if (first && innerWidth < this.screenWidth && first.width > innerWidth / 2) this.set(first, mostForFirst())
