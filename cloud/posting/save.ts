@@ -77,7 +77,7 @@ export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, cl
   )
   const refusal = refusalOf({ ...sent.record, detail: withItemIds(lines) }, voucher)
   if (refusal) throw new Refusal(refusal, 422)
-  await askBeforeSecondPayRun(tx, voucher, sent, clerk, lines, recordBefore)
+  await askBeforeSecondPayRun(tx, voucher, sent, clerk, { lines, removedLines, recordBefore })
 
   const linesAfter = linesToStore(lines, voucher, { sid: _id, saveKey, clerk, items })
   const linesOnForm = new Set([...removedLines, ...lines.map(({ stored }) => stored)])

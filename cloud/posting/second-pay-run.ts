@@ -24,16 +24,21 @@ export function payRunsOfMonth(
   return find(db, tbname, { gid, [payMonthField]: { $gte: start, $lt: end } })
 }
 
+interface Change {
+  lines: Line[]
+  removedLines: Doc[]
+  recordBefore?: Doc
+}
+
 /** If two users save at the same moment, the server stores the first pay run before it checks the second one. */
 export async function askBeforeSecondPayRun(
   tx: Database,
   voucher: Voucher,
   { record, agreed = [] }: Save,
   { gid }: Clerk,
-  lines: Line[],
-  recordBefore?: Doc,
+  { lines, removedLines, recordBefore }: Change,
 ) {
-  const { tbname, title, columns, payMonthField = '' } = voucher
+  const { tbname, title, columns, lineTable, payMonthField = '' } = voucher
   const time = record[payMonthField] && timeOf(record[payMonthField])
   const month = monthOf(time)
   const isStored = Boolean(recordBefore) && monthOf(timeOf(recordBefore![payMonthField])).start === month.start
@@ -44,7 +49,10 @@ export async function askBeforeSecondPayRun(
   const agreedIds = new Set(agreed)
   // `storedRuns` may contain this run: a colleague may just have added the same person to it
   const storedRuns = (await payRunsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !agreedIds.has(_id))
-  const { runsPayingTwice, names } = await paidTwice(tx, voucher, gid, storedRuns, addedLines, isStored)
+  const [sids, removedIds] = [storedRuns, removedLines].map((records) => records.map(({ _id }) => _id))
+  const ofRuns = { gid, sid: { $in: sids }, _id: { $nin: removedIds } }
+  const storedLines = await find(tx, lineTable, ofRuns, { fields: ['sid', 'productId', 'name'] })
+  const { runsPayingTwice, names } = paidTwice(storedRuns, storedLines, addedLines, isStored)
   if (!runsPayingTwice.length) return
   const number = columns.find(numberingOf)!.id
   const runsInWords = runsPayingTwice
@@ -59,17 +67,7 @@ export async function askBeforeSecondPayRun(
 }
 
 /** Finds stored pay runs for people on these lines, and returns these runs and the people's names. */
-async function paidTwice(
-  tx: Database,
-  { lineTable }: Voucher,
-  gid: string,
-  storedRuns: Doc[],
-  lines: Line[],
-  isStored: boolean,
-) {
-  const sids = storedRuns.map(({ _id }) => _id)
-  const fields = ['sid', 'productId', 'name']
-  const storedLines = sids.length ? await find(tx, lineTable, { gid, sid: { $in: sids } }, { fields }) : []
+function paidTwice(storedRuns: Doc[], storedLines: Doc[], lines: Line[], isStored: boolean) {
   const linesByRun = grouped(
     storedLines.filter(({ productId }) => productId),
     ({ sid }) => sid,

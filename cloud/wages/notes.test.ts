@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { turnClock } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { World } from '#cloud/posting/testing.ts'
-import { update } from '#cloud/store/index.ts'
+import { find, update } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { days, december, firmOf, job, punchesOn, workdays, type Person } from './testing.ts'
 
@@ -278,6 +278,17 @@ test('if a colleague has just added the same person to a pay run, the server ask
   await expect(office.save('T_salary', form)).rejects.toThrow(`重复计算${added.name}，是否继续？`)
   form.record.detail.pop()
   await office.save('T_salary', form)
+})
+
+test('a user who adds all people anew to a pay run whose first save got no answer is not asked about that run', async () => {
+  const { office, saveSheet, settle, run } = await firm(['常', '沈'].map((name) => ({ name })))
+  await saveSheet()
+  const { lines } = await settle()
+  const form = run(structuredClone(lines))
+  await office.save('T_salary', form, { isLost: true })
+  form.record.detail = structuredClone(lines)
+  await office.save('T_salary', form)
+  expect(await find(world.db, 'T_salaryDetail', { sid: form.record._id })).toHaveLength(2)
 })
 
 test('a worker reads what pay to expect for a month, and after the pay run what he was paid', async () => {
