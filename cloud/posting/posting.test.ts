@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { turnClock } from '#model/clock.ts'
 import { CORRECTS_KEY, type Doc } from '#model/request.ts'
 import { REMOVED_KEY } from '#model/voucher.ts'
-import { count, find, findOne, insert, update } from '#cloud/store/index.ts'
+import { count, find, findOne, insert, update, sql } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
 import { voucherOf, vouchers } from './vouchers.ts'
 import { Office, type Person, type World } from './testing.ts'
@@ -380,7 +380,15 @@ describe('a save whose answer got lost', () => {
     turnClock(Date.UTC(2025, 0, 15))
     const opened = await office.open(IN, 'T_inDetail', 'T_Product', id)
     await office.save(IN, opened)
-    await expect(saveAgain((await world.stored(IN, id))!.save_key)).rejects.toThrow('403')
+    const saveAfterColleague = async () => saveAgain((await world.stored(IN, id))!.save_key)
+    await expect(saveAfterColleague()).rejects.toThrow('403')
+    // a restored backup writes everything in one transaction
+    await world.db.transaction(async (tx) => {
+      await tx.query(sql`update "T_inProduct" set doc = doc`)
+      await tx.query(sql`update form_keys set made = made`)
+      await tx.query(sql`update migrations set name = name`)
+    })
+    await expect(saveAfterColleague()).rejects.toThrow('403')
     expect(await stock(paper)).toEqual([4, 1])
   })
 

@@ -99,8 +99,8 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   expect(servedOffice.warnings).toEqual([])
   expect(await everything(servedOffice.db)).toEqual(books)
   // otherwise a user who may only add could overwrite what colleagues have corrected in his records
-  const keysOfRecords = sql`select from form_keys as claim join "T_outProduct" as stored on stored.xmin = claim.xmin`
-  expect(await servedOffice.db.query(keysOfRecords)).toEqual([])
+  const movedKeys = sql`select from form_keys where xmin not in (select xmin from migrations)`
+  expect(await servedOffice.db.query(movedKeys)).toEqual([])
   expect(await servedOffice.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })
   expect((await servedOffice.ask('ZSGC', goods, me)).data).toEqual(shown)
   expect((await servedOffice.ask('ZSGC', goods, link)).data).toEqual(seen)

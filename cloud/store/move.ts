@@ -30,12 +30,11 @@ export async function moveRecords(from: Database, to: Database, steps: Steps): P
           throw new Error(`${table.tbname} did not arrive as it was: nothing was moved.`)
         steps.onTableCopied(table.tbname, storedSum.count)
       }
+      // shows `isUnchangedSince` that this transaction was no user's save
+      await tx.query(sql`update migrations set name = name`)
       return true
     })
     if (!isDone) return false
-    // A record that was written together with the key of its save counts as unchanged since then (`isUnchangedSince`).
-    // The move has written all records and keys together: this separates them.
-    await own.query(sql`update form_keys set made = made`)
     steps.onAllStored()
     for (const { table } of tables) await own.query(sql`analyze ${table}`)
     return true

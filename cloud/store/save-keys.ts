@@ -67,12 +67,13 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
  */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
-  // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one
+  // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one. A
+  // restored backup or a move writes all records in one, too, but also `migrations`, which no save writes.
   const found = await tx.query(sql`
     select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
       on stored._id = claim._id and stored.xmin = claim.xmin
     where claim.tbname = ${tbname}::text and claim.form_key = any(${keys}::text[]) and claim._id = ${_id}::text
-      and claim.made > ${now() - DAY}::numeric`)
+      and claim.made > ${now() - DAY}::numeric and claim.xmin not in (select xmin from migrations)`)
   return found.length > 0
 }
 
