@@ -176,6 +176,24 @@ test('an unfinished word of the input method stays in its cell, whatever is touc
   expect(mine.errors).toEqual([])
 })
 
+test('a name that is dictated into a sheet loses its full stop: the contact is found, or added under the right name', async () => {
+  const { boss, mine } = office
+  const supplier_fid = await boss.store('T_groupBook', { nickname: '青禾木行' })
+  const dictate = async (row: number, text: string) => {
+    await edit(row, 0)
+    await mine.page.locator('.sheet-bar :focus').waitFor()
+    await compose(mine.page, '', text)
+  }
+  await mine.open(`${GROUP}/stock/Table?id=${gid}&back=1`)
+  await expect.poll(mine.route).toMatch(/stock/)
+  await dictate(0, '青禾木行。')
+  await mine.tap('保存')
+  await expect.poll(() => boss.find('T_stock', { gid })).toMatchObject([{ supplier: '青禾木行', supplier_fid }])
+  await dictate(1, '山前纸行。')
+  await mine.page.locator('.is-adding').tap()
+  await expect.poll(() => mine.input('nickname').inputValue()).toBe('山前纸行')
+})
+
 test('cells pasted from another program fill the visible columns, and the user reads which texts were refused', async () => {
   const { boss, mine } = office
   const payer = await boss.store('T_groupBook', { nickname: '小山茶铺' })

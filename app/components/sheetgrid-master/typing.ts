@@ -1,6 +1,7 @@
 /** The user changes cells of a sheet: he types, chooses, picks, clears or undoes. Nothing is stored until he saves. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
+import { nameField, withoutFullStop } from '#app/common/record/columns.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
@@ -33,6 +34,7 @@ export function finishTyping(sheet: Sheet) {
   sheet.typing = undefined
   sheet.mode = 'selects'
   if (typing?.words !== undefined) readWords(sheet, typing, typing.words.trim())
+  else if (typing) removeFullStop(sheet, typing)
   if (!typing || typing.row[typing.x] === typing.old) return
   addToHistory(sheet, typing.step)
   showRefusal(sheet, typing.row, checkCell(sheet, { ...typing, selectId: '' }))
@@ -44,6 +46,12 @@ function readWords(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
   const value = text === textOf(old, column) ? old : valueOf(text, column)
   if (value === undefined) toast(`${column.title}：${text} 请重新输入！`)
   write(sheet, row, { [column.id]: value ?? old }, step)
+}
+
+function removeFullStop(sheet: Sheet, { row, x, step }: Typing) {
+  const { id } = sheet.grid!.options.columns[x]!
+  const name = withoutFullStop(row[x])
+  if (id === nameField(sheet.fa) && name !== row[x]) write(sheet, row, { [id]: name }, step)
 }
 
 export function discardTyping(sheet: Sheet) {
