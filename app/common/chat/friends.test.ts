@@ -88,6 +88,17 @@ describe('the friend load', () => {
     expect(times).toBe(1)
   })
 
+  test('a user with many friends whose load breaks off does not miss what has changed since the last one', async () => {
+    rows = Array.from({ length: 501 }, (_, at) => friend(`f${at}`))
+    await getFriend()
+    rows[0] = friend('f0', { up_time: 9 })
+    const firstPage = { data: { data: rows.slice(0, 500) } }
+    vi.mocked(call).mockResolvedValueOnce(firstPage).mockRejectedValueOnce(new CloudError('', 500))
+    await expect(getFriend()).rejects.toThrow()
+    await receive()
+    expect(payloadsOf('receiveChat')).toEqual([{ since: 1 }])
+  })
+
   test('friends with the most unread messages come first, and then those with the newest message', async () => {
     const messageAt = (register_date: number) => ({ log: [item('x', { register_date })] })
     rows = [

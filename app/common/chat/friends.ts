@@ -37,6 +37,7 @@ export async function friendsLoaded(): Promise<true> {
 async function loadAll(): Promise<true> {
   const { uid, friendNews } = da
   const friendsById = new Map<string, Doc>()
+  let since = 0
   for (let page = 1, isLast = false; !isLast; page++) {
     const query = { tbname: FRIENDS, M_action: 'ChaXun', matchObj: { uid }, projectObj: { f_ids: 0 } }
     // a lost request is sent again soon, since new messages are fetched only after its answer
@@ -44,11 +45,11 @@ async function loadAll(): Promise<true> {
     const rows = data?.data ?? []
     if (friendNews !== da.friendNews) throw NOTHING_TO_TELL
     // what changes while the other pages are loaded comes with the next news
-    if (page === 1) friendNews.since = Math.max(0, ...rows.map(({ up_time }) => Number(up_time) || 0))
+    if (page === 1) since = Math.max(0, ...rows.map(({ up_time }) => Number(up_time) || 0))
     for (const row of rows) friendsById.set(row._id, row)
     isLast = rows.length < PAGE_SIZE
   }
-  friendNews.state = 'there'
+  Object.assign(friendNews, { state: 'there', since })
   const onPhone = new Map((da.friendList || []).map((friend) => [friend._id, friend]))
   setFriends([...friendsById.values()].map((friend) => updateFriend(onPhone.get(friend._id), friend)))
   return true
