@@ -140,6 +140,27 @@ test('a user with only a keyboard chooses by arrow keys and closes popups by Esc
   expect(await route()).toContain('staff/Edit')
 })
 
+test('a user with only a keyboard stays in a long list of suggestions when its end has loaded', async () => {
+  const { page, open, field } = office.mine
+  for (let at = 0; at < 22; at++) await office.boss.store('T_Product', { name: `苇板${at}` })
+  await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)
+  const name = field('name')
+  const offered = name.locator('.combox-list button:not(.combox-none)')
+  const more = name.locator('.combox-list .combox-none')
+  const loadEnd = await holdRequests(page, '**/fn/ZSGC', /"page":3/)
+  await reach(name.getByRole('textbox'))
+  await page.keyboard.insertText('苇板')
+  await expect.poll(() => offered.count()).toBe(20)
+  while (!(await isReached(more))) await press('ArrowDown')
+  await press('Enter')
+  await expect.poll(() => offered.count()).toBe(22)
+  while (!(await isReached(more))) await press('ArrowDown')
+  await press('Enter')
+  loadEnd()
+  await more.waitFor({ state: 'detached' })
+  expect(await name.locator('.combox-list :focus').textContent()).toContain('苇板')
+})
+
 test('a user with only a keyboard opens and closes the filter of a list, ticks a record and deletes it', async () => {
   const { page, open, shown, card, button } = office.mine
   const { store, first } = office.boss
