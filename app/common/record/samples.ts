@@ -1,10 +1,10 @@
 import type { Doc } from '#model/request.ts'
 
 /**
- * Two samples are usually right: the kind of a document, such as "身份证", and the worker's name as the holder of his
- * account. They are stored if the user has changed something else in their row.
+ * These samples are usually right: the kind of a document, such as "身份证", the worker's name as the holder of his
+ * account, and his last position, "职员". They are stored if the user has changed something else in their row.
  */
-const FILLED_WITH_NAME = ['name', 'usName']
+const USUALLY_RIGHT = ['name', 'usName', 'positionName']
 
 /** The forms of a new worker and a résumé show sample documents and accounts. Untouched ones are not stored. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
@@ -13,7 +13,7 @@ export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
     const isUntouched = (row: Doc, key: string) => !row[key] || row[key] === sample[key]
     const rows: Doc[] = [record[field] || []].flat().filter((row) => !keys.every((key) => isUntouched(row, key)))
     record[field] = rows.map((row) => {
-      const samplesLeft = keys.filter((key) => isUntouched(row, key) && !FILLED_WITH_NAME.includes(key))
+      const samplesLeft = keys.filter((key) => isUntouched(row, key) && !USUALLY_RIGHT.includes(key))
       return { ...row, ...Object.fromEntries(samplesLeft.map((key) => [key, ''])) }
     })
   }
