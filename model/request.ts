@@ -61,7 +61,7 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** The request saves what the user has typed, imported or chosen. If no answer comes, he reads that the server has perhaps stored it. */
+  /** Saves what the user has typed, imported or chosen. If no answer comes, he reads that it may be stored. */
   typed?: boolean
   /** The user has not asked for the request, and is not told when it fails. */
   quiet?: boolean
