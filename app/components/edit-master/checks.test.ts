@@ -12,7 +12,7 @@ import { zuvData } from '#app/common/request/request.ts'
 import { call } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { Life } from '#app/kit/life.ts'
-import { repeatChecks, runChecks, unreadableNumber } from './checks.ts'
+import { finishAndCheck, repeatChecks, runChecks, unreadableNumber } from './checks.ts'
 import { editorState } from './editor.ts'
 
 vi.mock('#app/common/request/request.ts', () => ({ zuvData: vi.fn() }))
@@ -66,6 +66,26 @@ test('a delivery gets the next number of its customer', async () => {
   Object.assign(editor.myCol, { supplier: '乙', supplier_fid: 'b' })
   await fill(editor)
   expect(editor.myCol.orderNums).toBe('b1')
+})
+
+test('the form has refused two new values: before a save clears an old one, the user has had time to read so', async () => {
+  const editor = form('groupBook', { nickname: '小满', telphone: '', email: '' })
+  let passTime = () => {}
+  const $life = { later: (_: number, work: () => void) => (passTime = work) }
+  Object.assign(editor, { $life, form: () => undefined, leadToField: () => true })
+  editor.loaded = { telphone: '13000000002', email: 'xm@example.cn' }
+  for (const id of ['telphone', 'email']) editor.emptiedByChecks.add(id)
+  const save = async () => {
+    vi.mocked(toast).mockClear()
+    return (await finishAndCheck(editor)) || vi.mocked(toast).mock.lastCall![0]
+  }
+  const warning = expect.stringContaining('13000000002')
+  const doubleTap = [await save(), await save()]
+  expect(doubleTap).toEqual([warning, warning])
+  passTime()
+  expect(await save()).toContain('xm@example.cn')
+  passTime()
+  expect(await save()).toBe(true)
 })
 
 test('a check that failed without a network is repeated before the record is saved', async () => {

@@ -62,15 +62,20 @@ export const unreadableNumber = (record: Doc, columns: Column[]): Column | undef
       !isNumeric(record[column.id]),
   )
 
-/** A check has emptied a field that had a stored value. The user is told once, before he saves over that value. */
-function tellEmptiedField({ fa, myCol: record, loaded, emptiedByChecks, leadToField }: Editor): Column | undefined {
+const TIME_TO_READ = 1500
+
+/** A check has emptied a field that had a stored value. The user reads so before he can save over that value. */
+function tellEmptiedField(editor: Editor): Column | undefined {
+  const { fa, myCol: record, loaded, emptiedByChecks, leadToField, $life } = editor
   const emptiedColumn = columnsOf(fa).find(
     ({ id }) => emptiedByChecks.has(id) && isAlike(record[id], '') && !isAlike(loaded[id], ''),
   )
-  emptiedByChecks.clear()
-  if (!emptiedColumn) return undefined
-  leadToField(emptiedColumn.id)
-  toast(`${emptiedColumn.title} 还是空的，再次保存会清除原来的“${loaded[emptiedColumn.id]}”`)
+  if (!emptiedColumn) return void emptiedByChecks.clear()
+  const { id, title } = emptiedColumn
+  leadToField(id)
+  toast(`${title} 还是空的，再次保存会清除原来的“${loaded[id]}”`)
+  // a second tap by mistake comes earlier, and must not save
+  $life.later(TIME_TO_READ, () => emptiedByChecks.delete(id))
   return emptiedColumn
 }
 
