@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { chinaParts, chinaTime, now } from '#model/clock.ts'
+import { WAITING } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import { holdRequests } from './browser.ts'
 import type { Phone } from './browser.ts'
-import { pullAndRead } from './hands.ts'
+import { pauseToRead, pullAndRead } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ books: true })
@@ -129,4 +130,21 @@ test('a user whose pay does not load is told so, and loads it by a tap', async (
   await phone.page.unroute('**/fn/getPredict')
   await retry.tap()
   await phone.shown().locator('.pay-card').waitFor()
+})
+
+test.each([
+  ['home tab', 'VZ'],
+  ['workbench', '工作台'],
+])('a user who returns to the app with the %s open sees how many debts are open now', async (_, tab) => {
+  const { boss, mine } = office
+  await mine.page.goto('/')
+  await mine.page.getByRole('tab', { name: tab, exact: true }).tap()
+  const tileOfDebts = mine.shown().locator('.menu-tile', { hasText: '应收汇总' }).first()
+  const count = () => tileOfDebts.locator('.van-badge').textContent()
+  const open = (await boss.find('T_outProduct', { gid, ...WAITING })).length
+  await expect.poll(count).toBe(String(open))
+  await pauseToRead()
+  await boss.store('T_outProduct', { supplier: '云朵烘焙', amount: 60, dueAmount: 60 })
+  await mine.page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
+  await expect.poll(count).toBe(String(open + 1))
 })
