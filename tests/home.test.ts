@@ -148,3 +148,23 @@ test.each([
   await mine.page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
   await expect.poll(count).toBe(String(open + 1))
 })
+
+test('if the network fails while a user switches the company, its open debts are counted once the network is back', async () => {
+  const { boss, mine } = office
+  const { page, tap, title, card, shown, says } = mine
+  await boss.foundCompany('溪山工坊')
+  await page.goto('/')
+  await page.getByRole('tab', { name: '工作台' }).tap()
+  await tap('切换')
+  await card('溪山工坊').tap()
+  await expect.poll(title).toBe('溪山工坊')
+  await tap('切换')
+  await card('纸鸢盒业').waitFor()
+  await page.route('**/fn/**', (route) => route.abort())
+  await card('纸鸢盒业').tap()
+  await expect.poll(title).toBe('纸鸢盒业')
+  await says('加载失败')
+  await page.unroute('**/fn/**')
+  const tileOfDebts = shown().locator('.menu-tile', { hasText: '应收汇总' }).first()
+  await expect.poll(() => tileOfDebts.locator('.van-badge').textContent()).toMatch(/^\d/)
+})
