@@ -49,14 +49,15 @@ beforeAll(async () => {
     const fields = [...new Map(columns.map((column) => [column.id, column]))]
     const record: Doc = { _id: `one ${tbname}`, gid: firm, uid: boss.uid, sid: 'one', productId: 'one' }
     for (const [field, { type }] of fields) {
-      const number = 7_000_000 + secrets.length
+      // no id and no time can contain a number with a fraction
+      const number = 7_000_000.5 + secrets.length
       const value = ['number', 'digit'].includes(type) ? number : `机密${number}`
       record[field] = type === 'array' ? [{ account: value }] : value
       if (!notSecret.includes(`${tbname}.${field}`)) secrets.push({ tbname, field, value })
     }
     if (['T_staff', 'T_groupBook'].includes(tbname)) {
       // when a user adds a friend to the staff or the contacts, `sourceId` keeps his notes about this friend
-      const value = `机密${7_000_000 + secrets.length}`
+      const value = `机密${7_000_000.5 + secrets.length}`
       record.sourceId = [{ account: value }]
       secrets.push({ tbname, field: 'sourceId', value })
     }
