@@ -137,6 +137,7 @@ test.each([
   ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9), endTime: chinaTime(2025, 6, 6, 9, 30) }, '1天30分钟'],
   ['calDayHour', { startTime: chinaTime(2025, 6, 5), endTime: chinaTime(2025, 6, 7) - 1000 }, '2天'],
   ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9, 0, 17), endTime: chinaTime(2025, 6, 10, 9) }, '5天'],
+  ['calDayHour', { startTime: chinaTime(2025, 6, 5, 9, 0, 59), endTime: chinaTime(2025, 6, 6, 9, 0, 59) }, '1天'],
   ['calDayHour', { startTime: 5000, endTime: 5000 }, ''],
 ])('%s makes of %j the value %j', async (name, given, data) => {
   expect((await run(name, given as Partial<CheckParameters>)).data).toBe(data)

@@ -49,8 +49,10 @@ export const texts = {
     run({ startTime, endTime }) {
       const [start, end] = [Number(startTime), Number(endTime)]
       if (!start || !end || start > end) return failed('转换失败,开始或结束时间为空或0', '')
-      // the seconds of the start don't count: the form fills in the present time, but shows only its minutes
-      const minutes = Math.floor((end - (start - (start % 60_000)) + 1000) / 60_000)
+      const length = end - start
+      // Forms fill in the present time, but show only its minutes. So the seconds of the start don't count, unless the end
+      // has the same: leave from 9:00:59 to 9:00:59 on the next day is one day.
+      const minutes = Math.floor((length % 60_000 ? length + (start % 60_000) + 1000 : length) / 60_000)
       const parts = [
         [Math.floor(minutes / 1440), '天'],
         [Math.floor(minutes / 60) % 24, '小时'],
