@@ -344,6 +344,15 @@ test('a phone number pasted from an address book is stored without its country c
   expect(await page.getByText('没有填入').count()).toBe(0)
 })
 
+test('a name that is pasted with a line break does not make a second customer', async () => {
+  const { open, field, input } = office.mine
+  await office.boss.store('T_groupBook', { nickname: '青禾木行' })
+  await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)
+  await paste(field('nickname').locator('textarea'), '青禾木行\n')
+  await input('address').tap()
+  await says('公司简称 不能重复')
+})
+
 test('a form stays open when the answer to its save is lost; saving again stores one record, with the corrections', async () => {
   const { page, open, tap, command, field } = office.mine
   await open(`${GROUP}/structure/Edit?id=${gid}&back=1`)

@@ -1,4 +1,5 @@
 import { idsOf } from '#model/check/record.ts'
+import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 
 export { idsOf, titlesOf } from '#model/check/record.ts'
@@ -7,5 +8,11 @@ export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
 
 export const nameField = (fa: PageData): string => fa.nameColumn ?? idsOf(fa)[0]!
 
-/** Dictation adds a full stop to a name: 白鹭茶行。 would be another customer than 白鹭茶行. */
-export const withoutFullStop = (name: unknown) => (typeof name === 'string' ? name.replace(/。+$/, '') : name)
+/**
+ * Removes the full stop at the end of a dictated name, and the space at the end of a pasted one: 白鹭茶行。 would be another
+ * customer than 白鹭茶行. Other values that must not repeat, such as the numbers of workers, lose them, too.
+ */
+export function tidied(fa: PageData, { id, funs }: Column, value: unknown) {
+  const isUnique = id === nameField(fa) || funs?.some(({ name }) => name === 'isNoRepeat')
+  return isUnique && typeof value === 'string' ? value.trim().replace(/。+$/, '') : value
+}

@@ -10,7 +10,7 @@ import { rowsOf } from '#app/common/request/request.ts'
 import { ownRights, recordFilter } from '#app/common/page/rights.ts'
 import { explainMissingStaff } from './applicant.ts'
 import { runChecks } from './checks.ts'
-import { columnsOf, idsOf, withoutFullStop } from '#app/common/record/columns.ts'
+import { columnsOf, idsOf, tidied } from '#app/common/record/columns.ts'
 import type { Editor } from './editor.ts'
 import { loadRecord, requestFor } from './load.ts'
 import { emptyLine, fillDefaults } from '#app/common/record/record.ts'
@@ -144,7 +144,7 @@ function prefilledRecord(editor: Editor): Doc {
   const first = idsOf(fa)[0]!
   fillDefaults(record, columnsOf(fa))
   const { name, friend } = filledOnPageBefore(editor)
-  if (name) record[first] = withoutFullStop(name)
+  if (name) record[first] = tidied(fa, columnsOf(fa)[0]!, name)
   if (friend) {
     record[`${first}_fid`] = friend
     fillDependentFields(editor)

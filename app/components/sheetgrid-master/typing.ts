@@ -1,7 +1,7 @@
 /** The user changes cells of a sheet: he types, chooses, picks, clears or undoes. Nothing is stored until he saves. */
 import { markRaw } from 'vue'
 import type { Doc } from '#model/request.ts'
-import { nameField, withoutFullStop } from '#app/common/record/columns.ts'
+import { tidied } from '#app/common/record/columns.ts'
 import type { Cells } from '#app/common/sheet/sheetRows.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { navigateTo } from '#app/kit/pages.ts'
@@ -34,7 +34,7 @@ export function finishTyping(sheet: Sheet) {
   sheet.typing = undefined
   sheet.mode = 'selects'
   if (typing?.words !== undefined) readWords(sheet, typing, typing.words.trim())
-  else if (typing) removeFullStop(sheet, typing)
+  else if (typing) tidy(sheet, typing)
   if (!typing || typing.row[typing.x] === typing.old) return
   addToHistory(sheet, typing.step)
   showRefusal(sheet, typing.row, checkCell(sheet, { ...typing, selectId: '' }))
@@ -48,10 +48,10 @@ function readWords(sheet: Sheet, { row, x, old, step }: Typing, text: string) {
   write(sheet, row, { [column.id]: value ?? old }, step)
 }
 
-function removeFullStop(sheet: Sheet, { row, x, step }: Typing) {
-  const { id } = sheet.grid!.options.columns[x]!
-  const name = withoutFullStop(row[x])
-  if (id === nameField(sheet.fa) && name !== row[x]) write(sheet, row, { [id]: name }, step)
+function tidy(sheet: Sheet, { row, x, step }: Typing) {
+  const column = sheet.grid!.options.columns[x]!
+  const value = tidied(sheet.fa, column, row[x])
+  if (value !== row[x]) write(sheet, row, { [column.id]: value }, step)
 }
 
 export function discardTyping(sheet: Sheet) {
