@@ -17,12 +17,13 @@ const connectionTo = (page: Page) => {
 async function fingerOn(page: Page) {
   const connection = await connectionTo(page)
   const arrivals: Promise<unknown>[] = []
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    void arrivals.push(connection.send('Input.dispatchTouchEvent', { type, touchPoints }))
+  type Kind = 'touchStart' | 'touchMove' | 'touchEnd'
+  const touch = (type: Kind, touchPoints: { x: number; y: number }[], at = Date.now()) =>
+    void arrivals.push(connection.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: at / 1000 }))
   return {
-    down: ([x, y]: Place) => touch('touchStart', { x, y }),
-    move: ([x, y]: Place) => touch('touchMove', { x, y }),
-    up: () => touch('touchEnd'),
+    down: ([x, y]: Place, at?: number) => touch('touchStart', [{ x, y }], at),
+    move: ([x, y]: Place) => touch('touchMove', [{ x, y }]),
+    up: (at?: number) => touch('touchEnd', [], at),
     arrived: () => Promise.all(arrivals),
   }
 }
@@ -33,14 +34,17 @@ export async function placeOf(target: Locator): Promise<Place> {
   return [x + width / 2, y + height / 2]
 }
 
-/** Taps a place at these times, in milliseconds from now, whatever lies there by then. */
+/**
+ * Taps a place at these times, in milliseconds from now, whatever lies there by then. On a busy machine the browser gets
+ * a tap later, but with the time at which the finger touched the phone.
+ */
 export async function tapAt(page: Page, place: Place, times = [0]) {
   const finger = await fingerOn(page)
-  const began = performance.now()
+  const began = Date.now()
   for (const time of times) {
-    await pause(Math.max(0, began + time - performance.now()))
-    finger.down(place)
-    finger.up()
+    await pause(Math.max(0, began + time - Date.now()))
+    finger.down(place, began + time)
+    finger.up(began + time)
   }
   await finger.arrived()
 }

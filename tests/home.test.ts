@@ -128,8 +128,10 @@ test('a user whose pay does not load is told so, and loads it by a tap', async (
   const retry = phone.shown().getByRole('button', { name: '加载失败，轻触重试' })
   await retry.waitFor()
   await phone.page.unroute('**/fn/getPredict')
-  await retry.tap()
-  await phone.shown().locator('.pay-card').waitFor()
+  const pay = phone.shown().locator('.pay-card')
+  // an app that has just started may load the tab once more by itself, and then the button goes
+  await Promise.race([retry.tap(), pay.waitFor()])
+  await pay.waitFor()
 })
 
 test.each([

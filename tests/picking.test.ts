@@ -135,8 +135,10 @@ test('a user who has chosen goods from a long list can go through all goods with
   await expect.poll(() => offered.count()).toBe(20)
   await more.tap()
   await expect.poll(() => offered.count()).toBe(23)
-  await more.tap()
-  await more.waitFor({ state: 'detached' })
+  // the list may load the end by itself, since the tap scrolls it there
+  const isAtEnd = more.waitFor({ state: 'detached' })
+  await Promise.race([more.tap(), isAtEnd])
+  await isAtEnd
   // the list stays open
   await page.waitForTimeout(1000)
   expect(await offered.count()).toBe(23)
