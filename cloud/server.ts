@@ -97,9 +97,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // With `Origin` in `vary`, the browser loads a picture again when the app draws it on a canvas. The copy that a
-    // page has shown came without the permission below, and can't be drawn. `/assets/` has no pictures. Phones load its
-    // files only once if `vary` does not name `Origin`.
+    // The app can draw a picture on a canvas only if the picture came with the permission below. A picture that a page
+    // has shown came without it, so `Origin` in `vary` makes the browser load that picture again. `/assets/` has no
+    // pictures: phones load its files only once.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)
