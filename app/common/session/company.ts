@@ -155,7 +155,7 @@ export function ownStaff(anew = false): Promise<unknown> {
   return staff.answer
 }
 
-/** Loads staff records with position, wage and shifts, and takes `currentJob` for the record of the user himself. */
+/** Loads staff records with position, wage and shifts. The one that `currentJob` finds is stored as the user's own. */
 export async function getStaffData(filter: Filter = { gid: da.gid }, _label = ''): Promise<Doc[] | false> {
   const gid = da.gid
   const rows = await rowsOf({ tbname: 'T_staff', matchObj: filter, ...withPositions }, { again: true })
