@@ -190,12 +190,13 @@ test('a user whose import of goods gets no answer reads that they may be stored,
   errors.splice(0)
 })
 
-test('a user imports goods from a web page that Excel has saved in the Chinese encoding', async () => {
+test('a user imports goods from a web page that Excel has saved in the Chinese encoding, with merged cells', async () => {
   const { page, command, says } = office.mine
   await open('production/takeStock/List?id=x&back=1')
-  // the headings 名称 and 尺寸, and the article 纸
-  const rows = ['\xc3\xfb\xb3\xc6</td><td>\xb3\xdf\xb4\xe7', '\xd6\xbd</td><td>1.10']
-  const table = rows.map((cells) => `<tr><td>${cells}</td></tr>`).join('')
+  // the headings 名称, 描述, 厚度 and 尺寸, and the article 纸 in two sizes
+  const table = `<tr><td>\xc3\xfb\xb3\xc6<td>\xc3\xe8\xca\xf6<td>\xba\xf1\xb6\xc8<td>\xb3\xdf\xb4\xe7
+    <tr><td rowspan=2>\xd6\xbd<td colspan=2><td>1.10
+    <tr><td colspan=2><td>1.20`
   const content = `<html><meta content="text/html; charset=gb2312"><table>${table}</table></html>`
   const buffer = Buffer.from(content, 'latin1')
   const file = { name: '商品.xls', mimeType: 'application/vnd.ms-excel', buffer }

@@ -76,17 +76,28 @@ export function rowsBelow(data: readonly (readonly unknown[])[], titles: Titles)
   return data.map((cells, row) => (row > headRow ? recordOf(cells) : {})).slice(1)
 }
 
-/** A cell stays a text if it is marked as one, for example a telephone number. So does 007, which would lose its zeros. */
+/**
+ * A merged cell becomes a value with empty places around it, as in a spreadsheet. When Excel saves a web page, it merges
+ * empty cells that lie side by side.
+ */
 function cellsOf(page: string): unknown[][] {
   const rows = [...new DOMParser().parseFromString(page, 'text/html').querySelectorAll('tr')]
-  return rows.map(({ cells }) =>
-    [...cells].map((cell) => {
-      const text = cell.textContent.trim()
-      const isMarked = cell.getAttribute('style')?.includes('mso-number-format')
-      const isNumber = !isMarked && isNumeric(text) && String(Number(text)) === text
-      return text === '' ? null : isNumber ? Number(text) : text
-    }),
-  )
+  const table = rows.map((): unknown[] => [])
+  for (const [y, { cells }] of rows.entries())
+    for (const cell of cells) {
+      const x = [...table[y]!, undefined].indexOf(undefined)
+      for (const row of table.slice(y, y + cell.rowSpan)) for (let at = 0; at < cell.colSpan; at++) row[x + at] = null
+      table[y]![x] = valueOf(cell)
+    }
+  return table
+}
+
+/** A cell stays a text if it is marked as one, for example a telephone number. So does 007, which would lose its zeros. */
+function valueOf(cell: HTMLTableCellElement) {
+  const text = cell.textContent.trim()
+  const isMarked = cell.getAttribute('style')?.includes('mso-number-format')
+  const isNumber = !isMarked && isNumeric(text) && String(Number(text)) === text
+  return text === '' ? null : isNumber ? Number(text) : text
 }
 
 function fieldsIn(row: readonly unknown[], titles: Titles) {
