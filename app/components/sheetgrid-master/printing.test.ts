@@ -41,3 +41,17 @@ test('the CSV file of a sheet also has nameless records, and those that colleagu
     ['礼盒', '3'],
   ])
 })
+
+test('a user who exports a sheet while its next rows are still loading gets each of them once', async () => {
+  const columns = [{ id: 'name', title: 'name', type: 'text' }]
+  const data = [rowOf({ _id: '1', name: '纸盒' }, columns)]
+  const fa = { ...pageData(tableAt('pages/tabbar/tabbar-5/group/structure')), optionid: 'ours' }
+  const rest = ['2', '3'].map((_id) => ({ _id, name: _id }))
+  vi.mocked(rowsOf).mockResolvedValueOnce([{ _id: '3' }, { _id: '2' }, { _id: '1' }])
+  vi.mocked(call).mockImplementationOnce(async () => {
+    data.push(rowOf(rest[0]!, columns))
+    return { data: { data: rest } }
+  })
+  const unloadedRows = await fetchMissing({ fa, isLoad: 'more', grid: { options: { columns, data } } } as any)
+  expect(tableOf({ columns, data } as any, unloadedRows)).toEqual([['name'], ['纸盒'], ['2'], ['3']])
+})

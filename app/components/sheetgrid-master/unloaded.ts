@@ -98,7 +98,10 @@ export async function fetchMissing(sheet: Sheet, findIds = allIds, most = Infini
       for (const row of await fetchRows(sheet, ids.slice(at, at + AT_ONCE))) rows.push(row)
       progress.done = Math.min(at + AT_ONCE, ids.length)
     }
-    return progress.isStopped ? undefined : rows
+    if (progress.isStopped) return undefined
+    // the sheet itself may have loaded some of these rows meanwhile
+    const rowsNow = loadedById(sheet)
+    return rows.filter((row) => !rowsNow.has(storedRows.get(row)!.record._id))
   } catch {
     if (!progress.isStopped) toast('加载失败！')
     return undefined
