@@ -503,7 +503,7 @@ test('a pasted list longer than the table adds the new rows, and spares what a c
   expect(await boss.find('T_address', { uid, recipient: '同事' })).toHaveLength(1)
 })
 
-test('a user who may only add records finds the existing ones locked', async () => {
+test('a user who may only add records finds the existing ones locked, but can correct a new one after a lost answer', async () => {
   const { boss, clerk } = office
   const staffRecord = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!
   const permission = [{ tbname: 'T_structure', permission: { look: true, add: true, edit: false, del: false } }]
@@ -523,9 +523,21 @@ test('a user who may only add records finds the existing ones locked', async () 
   await expectCell(0, 0).toBe(name)
   await mine.shown().locator('[data-y="0"] .sheet-number').dblclick()
   await mine.says('权限不足')
-  await edit((await boss.find('T_structure', { gid })).length, 0)
+  const newRow = (await boss.find('T_structure', { gid })).length
+  await edit(newRow, 0)
   await expect.poll(() => field().isEditable()).toBe(true)
   expect(mine.errors).toEqual([])
+
+  await field().fill('包装部')
+  const reconnect = await loseAnswers(mine.page, '**/fn/ZSGC')
+  await mine.tap('保存')
+  await mine.says('连接失败，请检查网络！')
+  reconnect()
+  await type(newRow, 0, '包装一部')
+  await mine.tap('保存')
+  await mine.says('操作已完成！')
+  const departments = await boss.find('T_structure', { gid, structureName: { $regex: '包装' } })
+  expect(departments.map(({ structureName }) => structureName)).toEqual(['包装一部'])
 })
 
 test('a user who types faster than records load never writes into the wrong row', async () => {

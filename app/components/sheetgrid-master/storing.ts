@@ -1,7 +1,7 @@
 /** Sends the rows of a spreadsheet page to the server, and writes its answers into them. */
 import { isList } from '#model/lists.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
-import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
+import { CORRECTS_KEY, RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Doc } from '#model/request.ts'
 import { radioDefault } from '#app/common/record/default-mark.ts'
 import { rowsOf } from '#app/common/request/request.ts'
@@ -95,10 +95,10 @@ function keepAsSent(sheet: Sheet, row: Cells) {
 
 /** Stores the user's corrections of a row that was sent twice: the server may have stored only its first version. */
 async function storeCorrections(sheet: Sheet, row: Cells, _id: string) {
-  const { sent } = sentBefore.get(row)!
+  const { key, sent } = sentBefore.get(row)!
   const last = Object.entries(sent.at(-1)!)
   const corrected = last.filter(([id, value]) => sent.some((one) => one[id] !== value))
-  if (corrected.length) await sendFields(sheet, _id, Object.fromEntries(corrected))
+  if (corrected.length) await sendFields(sheet, _id, { ...Object.fromEntries(corrected), [CORRECTS_KEY]: [key] })
 }
 
 const numbersMissing = ({ grid }: Sheet, row: Cells) =>
