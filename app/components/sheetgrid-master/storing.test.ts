@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { SEEN_FIELDS } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
 import { rowOf, upOldData } from '#app/common/sheet/sheetRows.ts'
+import { call } from '#app/kit/cloud.ts'
 import { changesOf } from './sheet.ts'
-import { updateRow } from './storing.ts'
+import { unmarkOtherDefaults, updateRow } from './storing.ts'
 
+vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
 vi.mock(import('#app/common/sheet/sheetRows.ts'), async (original) => ({ ...(await original()), upOldData: vi.fn() }))
 
 test('what the user types while a row is being saved stays, even if the server answers another value', async () => {
@@ -45,4 +47,17 @@ test('the sheet also sends the old version of a changed list, so that the server
   vi.mocked(upOldData).mockResolvedValueOnce({ code: 200, msg: '', data: { updated: 1 } })
   await updateRow(sheet, row)
   expect(vi.mocked(upOldData).mock.lastCall![2][SEEN_FIELDS]).toEqual({ liaisons: [{ name: '乙' }] })
+})
+
+test('if a user marks two new addresses as the default, the last one is it, on the server and in the sheet', async () => {
+  const columns = ['_id', 'theDefault'].map((id) => ({ id, title: id, type: id === '_id' ? 'text' : 'radio' }))
+  const rows = ['a', 'b'].map((_id) => rowOf({ _id, theDefault: '1' }, columns))
+  const fa = { ...pageData({ tbname: 'T_address' }), tb_options: { columns } }
+  const sheet = { fa, grid: { options: { columns, data: rows }, refresh() {} } } as any
+  for (const row of rows) await unmarkOtherDefaults(sheet, row, { theDefault: '1' })
+  expect(vi.mocked(call).mock.lastCall).toMatchObject(['ZSGC', { M_action: 'MoRen', matchObj: { _id: 'b' } }])
+  expect(rows).toEqual([
+    ['a', 0],
+    ['b', '1'],
+  ])
 })

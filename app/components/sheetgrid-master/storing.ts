@@ -124,12 +124,15 @@ export async function unmarkOtherDefaults(sheet: Sheet, row: Cells, changed: Doc
   const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
   if (!marks.length) return
   try {
-    await radioDefault(sheet.fa, recordOf(sheet, row))
+    // if the user has marked two rows, the sheet has unmarked the second one when the first became the default
+    await radioDefault(sheet.fa, { ...recordOf(sheet, row), ...changed })
   } catch (error) {
     // the row counts as changed, so that the next save unmarks the others
     for (const { x } of marks) storedRows.get(row)!.cells[x] = ''
     throw error
   }
-  for (const { id, x } of marks)
+  for (const { id, x } of marks) {
     for (const other of data.filter((one) => one !== row && isOn(one[x]))) writeStored(sheet, other, { [id]: 0 })
+    writeStored(sheet, row, { [id]: changed[id] })
+  }
 }
