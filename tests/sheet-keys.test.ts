@@ -79,6 +79,12 @@ test('a user selects, cuts and pastes cells by keyboard, and undoes and redoes i
   await press('Control+Home', 'End', 'Home', ...down, 'Control+v')
   await expectCell(y, 0).toBe('云朵纸业')
   await expectCell(y + 1, 0).toBe('白鹭印刷')
+  // a copied empty cell also replaces what it is pasted over
+  await press('ArrowDown', 'Shift+ArrowDown', 'Control+c', 'ArrowUp', 'Control+v')
+  await expectCell(y, 0).toBe('白鹭印刷')
+  await expectCell(y + 1, 0).toBe('')
+  await press('Control+z')
+  await expectCell(y + 1, 0).toBe('白鹭印刷')
   // Shift+F10 opens the menu of the selected row, and not of the row under the mouse
   await cell(y + 1, 0).click()
   await press('ArrowUp', 'Shift+F10')

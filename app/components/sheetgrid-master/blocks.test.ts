@@ -17,6 +17,23 @@ test.each([
   expect(addressOf(blockOf({ x: x1!, y: y1! }, { x: x2!, y: y2! }, options))).toBe(address)
 })
 
+test.each([
+  [[['5'], ['']]],
+  [[[''], ['']]],
+  [[['']]],
+  [
+    [
+      ['5', ''],
+      ['', ''],
+    ],
+  ],
+])('the copied cells %j replace as many cells where they are pasted, also the empty ones', (texts) => {
+  const text = asTable(texts)
+  expect(fromTable(text)).toEqual(texts)
+  // an empty clipboard is not pasted
+  expect(text).not.toBe('')
+})
+
 test('texts that are copied to another spreadsheet and back stay the same', () => {
   const texts = [
     ['a', '', '"quoted" text'],

@@ -35,7 +35,11 @@ export const textsOf = (rows: Cells[], columns: Column[], x1 = 0, x2 = columns.l
   rows.map((row) => columns.slice(x1, x2 + 1).map((column, x) => textOf(row[x1 + x], column)))
 
 /** The format by which spreadsheet programs exchange cells on the clipboard. */
-export const asTable = (texts: string[][]) => texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
+export function asTable(texts: string[][]) {
+  const text = texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
+  // a line break at the end does not begin a new line, so an empty last line gets one of its own
+  return !text || text.endsWith('\n') ? `${text}\n` : text
+}
 
 export const asCsv = (texts: string[][]) =>
   texts.map((row) => row.map(escapeFormula).map(quoted(',')).join(',')).join('\r\n')
