@@ -155,7 +155,9 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
   const { grid, fa } = sheet
   if (isFullyLoaded(sheet) || sheet.excelin) return grid!.sort(x, descending)
   const ids = await waitFor(idsSortedBy(sheet, x, descending), '正在排序').catch(() => undefined)
-  await sheet.pageLoading
+  // each page may begin to load the next one
+  let awaited
+  while (awaited !== sheet.pageLoading) await (awaited = sheet.pageLoading)
   const rows = ids && (await loadTopRows(sheet, ids.slice(0, fa.pageSize)))
   if (!rows) return
   sheet.order = { ids: markRaw(ids), isLoad: 'more' }
