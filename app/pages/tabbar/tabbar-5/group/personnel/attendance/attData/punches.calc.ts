@@ -18,7 +18,8 @@ export const titles: Titles = {
 
 /**
  * Returns each punch once. `notOnStaff` lists the people whose punches are left out. Either no worker matches, or
- * several workers have the same name, or the worker has no job number.
+ * several workers have the same name, or the worker has no job number. In `namelessRows` a time has no person: the user
+ * may have merged the cells with his name.
  */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
@@ -26,10 +27,16 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
   for (const one of staff) byName.set(one.name, byName.has(one.name) ? undefined : one)
   const punches = new Map<string, Doc>()
   const notOnStaff = new Set<string>()
-  for (const row of rows) {
+  const namelessRows: number[] = []
+  for (const [at, row] of rows.entries()) {
     const { name = '', machineName = '', machineNum = '' } = row
     const times = timesIn(row)
-    if (!times.length || !(row.jobNum || name)) continue
+    if (!times.length) continue
+    if (!row.jobNum && !name) {
+      // `rows` begins with the second row of the sheet
+      namelessRows.push(at + 2)
+      continue
+    }
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
     // some machines have their own number for each worker, which can be the same as a colleague's job number
@@ -42,7 +49,7 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     for (const attTime of times)
       punches.set(`${_id} ${attTime}`, { jobNum, jobNum_fid: _id, name: person.name, attTime, machineName, machineNum })
   }
-  return { punches: [...punches.values()], notOnStaff: [...notOnStaff] }
+  return { punches: [...punches.values()], notOnStaff: [...notOnStaff], namelessRows }
 }
 
 /** Some machines write a row for each punch, others one for each day. */

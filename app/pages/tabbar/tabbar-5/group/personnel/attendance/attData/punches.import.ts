@@ -21,7 +21,8 @@ export async function importPunches(tbname: string, rows: Doc[]): Promise<void> 
 async function addNew(tbname: string, rows: Doc[], say: Say) {
   const { gid } = da
   const staff = await allRows({ tbname: 'T_staff', matchObj: { gid }, projectObj: { name: 1, jobNum: 1 } })
-  const { punches, notOnStaff } = punchesIn(rows, staff)
+  const { punches, notOnStaff, namelessRows } = punchesIn(rows, staff)
+  if (!punches.length && !notOnStaff.length) return toast('没有读到考勤，表头请写：工号、姓名、日期时间')
   let added = 0
   for (let from = 0; from < punches.length; from += PUNCHES_PER_REQUEST) {
     say(`正在处理 ${punches.length} 条`)
@@ -29,9 +30,12 @@ async function addNew(tbname: string, rows: Doc[], say: Say) {
     added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' }, typed: true })).ids.length
   }
   if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
-  else if (!notOnStaff.length) toast('没有读到考勤，表头请写：工号、姓名、日期时间')
-  if (notOnStaff.length) void modal({ title: '请核对', content: warningAbout(notOnStaff), showCancel: false })
+  const warning = [warningAbout(notOnStaff), warningAboutRows(namelessRows)].filter(Boolean).join('\n')
+  if (warning) void modal({ title: '请核对', content: warning, showCancel: false })
 }
 
 const warningAbout = (notOnStaff: string[]) =>
-  `员工资料中没有${listed(notOnStaff, '人')}，其考勤没有导入。请核对工号，再导入一次`
+  notOnStaff.length && `员工资料中没有${listed(notOnStaff, '人')}，其考勤没有导入。请核对工号，再导入一次`
+
+const warningAboutRows = (nameless: number[]) =>
+  nameless.length && `${nameless.length}行没有工号和姓名，未导入，最先是第${nameless[0]}行`

@@ -102,3 +102,8 @@ test('punches without a job number are matched to workers by name; `notOnStaff` 
   expect(punches.map(({ name }) => name)).toEqual(['沈', '罗', '沈'])
   expect(notOnStaff).toEqual(['77王', '21罗', '周', '王', '新'])
 })
+
+test('`namelessRows` tells in which rows a time has no person, since his name stands in a merged cell above', () => {
+  const { namelessRows } = read(['工号', '时间'], [21, '2026-12-03 8:00'], [null, '2026-12-03 18:00'], [null, null])
+  expect(namelessRows).toEqual([3])
+})
