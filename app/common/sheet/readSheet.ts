@@ -101,7 +101,8 @@ function valueOf(cell: HTMLTableCellElement) {
 }
 
 function fieldsIn(row: readonly unknown[], titles: Titles) {
-  const headings = row.map((cell) => String(cell ?? '').trim())
+  // users write 姓 名 so that short headings look as wide as long ones
+  const headings = row.map((cell) => String(cell ?? '').replace(/\s/g, ''))
   const places = Object.entries(titles).map(([field, names]) => {
     const title = names.find((name) => headings.includes(name))
     return [title === undefined ? -1 : headings.indexOf(title), field] as const

@@ -34,6 +34,14 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 07:58:00'],
   ],
   [
+    'below headings that are spaced out or broken into two lines',
+    [
+      ['工 号', '打卡\n时间'],
+      ['21', '2026-12-03 7:58'],
+    ],
+    ['0021 3 07:58:00'],
+  ],
+  [
     'with 上午 and 下午',
     [
       ['工号', '打卡时间'],
