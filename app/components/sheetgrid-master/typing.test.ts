@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { tableAt } from '#app/tables.ts'
+import { col } from '#app/words/columns.ts'
+import { heads } from '#app/words/heads.ts'
+import { pageData } from '#app/common/page/page.ts'
+import { rowOf } from '#app/common/sheet/sheetRows.ts'
+import { emptyHistory } from './history.ts'
+import { fillFromPicked } from './typing.ts'
+
+vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
+vi.mock('./selection.ts', () => ({ showIfSelected: () => {}, showValue: () => {} }))
+
+test.each([
+  ['a refused name', '松针纸业有限公司', ['白鹭茶行', 'egret']],
+  ['an accepted name', '松针纸业', ['松针纸业', 'pine']],
+])('a user picks an account with %s for a customer: name and account still belong together', async (_, name, cells) => {
+  const fa = pageData(tableAt('pages/tabbar/tabbar-5/group/groupBook'))
+  const columns = [fa.tb_options!.columns[0]!, col('nickname_fid', '', 'text')]
+  Object.assign(fa, { tb_options: { columns }, headArr: heads(columns) })
+  const row = rowOf({ nickname: '白鹭茶行', nickname_fid: 'egret' }, columns)
+  const grid = { options: { columns, data: [row, ['', '']] }, yOf: () => 0, refresh() {}, fit() {} }
+  const sheet: any = { fa, grid, history: emptyHistory(), unfinished: Promise.resolve() }
+  await fillFromPicked(sheet, { row, x: 0 }, { nickname: name, nickname_fid: 'pine' })
+  expect(row).toEqual(cells)
+})
