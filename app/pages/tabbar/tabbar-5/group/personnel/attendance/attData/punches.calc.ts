@@ -18,8 +18,8 @@ export const titles: Titles = {
 
 /**
  * Returns each punch once. `notOnStaff` lists the people whose punches are left out. Either no worker matches, or
- * several workers have the same name, or the worker has no job number. In `namelessRows` a time has no person: the user
- * may have merged the cells with his name.
+ * several workers have the same name, or the worker has no job number. `incompleteRows` are the rows with a time that
+ * can't be read, or that has no person or no day, for example because the user has merged the cells with his name.
  */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
@@ -27,16 +27,14 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
   for (const one of staff) byName.set(one.name, byName.has(one.name) ? undefined : one)
   const punches = new Map<string, Doc>()
   const notOnStaff = new Set<string>()
-  const namelessRows: number[] = []
+  const incompleteRows: number[] = []
   for (const [at, row] of rows.entries()) {
     const { name = '', machineName = '', machineNum = '' } = row
-    const times = timesIn(row)
+    const written = timesIn(row)
+    const times = row.jobNum || name ? written.filter((time) => !Number.isNaN(time)) : []
+    // `rows` begins with the second row of the sheet
+    if (times.length < written.length) incompleteRows.push(at + 2)
     if (!times.length) continue
-    if (!row.jobNum && !name) {
-      // `rows` begins with the second row of the sheet
-      namelessRows.push(at + 2)
-      continue
-    }
     const number = jobNumberOf(row)
     const person = number ? byNumber.get(number) : byName.get(name)
     // some machines have their own number for each worker, which can be the same as a colleague's job number
@@ -49,16 +47,16 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     for (const attTime of times)
       punches.set(`${_id} ${attTime}`, { jobNum, jobNum_fid: _id, name: person.name, attTime, machineName, machineNum })
   }
-  return { punches: [...punches.values()], notOnStaff: [...notOnStaff], namelessRows }
+  return { punches: [...punches.values()], notOnStaff: [...notOnStaff], incompleteRows }
 }
 
-/** Some machines write a row for each punch, others one for each day. */
+/** Some machines write a row for each punch, others one for each day. Times that can't be read are NaN. */
 function timesIn({ date, came, left }: Doc): number[] {
   const [day = NaN] = isNumeric(date) ? [timeOfDays(Math.floor(Number(date)))] : dayIn(date)
   const first = momentsIn(came, day)
   // a night shift ends on the next day: the worker comes at 22:00 and leaves at 6:00
   const last = momentsIn(left, day).map((time) => (time < first[0]! ? time + DAY : time))
-  return [...first, ...last].filter((time) => !Number.isNaN(time))
+  return [...first, ...last]
 }
 
 function momentsIn(cell: unknown, day: number): number[] {

@@ -21,7 +21,7 @@ export async function importPunches(tbname: string, rows: Doc[]): Promise<void> 
 async function addNew(tbname: string, rows: Doc[], say: Say) {
   const { gid } = da
   const staff = await allRows({ tbname: 'T_staff', matchObj: { gid }, projectObj: { name: 1, jobNum: 1 } })
-  const { punches, notOnStaff, namelessRows } = punchesIn(rows, staff)
+  const { punches, notOnStaff, incompleteRows } = punchesIn(rows, staff)
   if (!punches.length && !notOnStaff.length) return toast('没有读到考勤，表头请写：工号、姓名、日期时间')
   let added = 0
   for (let from = 0; from < punches.length; from += PUNCHES_PER_REQUEST) {
@@ -30,12 +30,12 @@ async function addNew(tbname: string, rows: Doc[], say: Say) {
     added += (await zuvData({ datar: { tbname, contentObj, M_action: 'TianJia' }, typed: true })).ids.length
   }
   if (punches.length) toast(added ? `导入了${added}条考勤` : '没有新的考勤数据', 'success')
-  const warning = [warningAbout(notOnStaff), warningAboutRows(namelessRows)].filter(Boolean).join('\n')
+  const warning = [warningAbout(notOnStaff), warningAboutRows(incompleteRows)].filter(Boolean).join('\n')
   if (warning) void modal({ title: '请核对', content: warning, showCancel: false })
 }
 
 const warningAbout = (notOnStaff: string[]) =>
   notOnStaff.length && `员工资料中没有${listed(notOnStaff, '人')}，其考勤没有导入。请核对工号，再导入一次`
 
-const warningAboutRows = (nameless: number[]) =>
-  nameless.length && `${nameless.length}行没有工号和姓名，未导入，最先是第${nameless[0]}行`
+const warningAboutRows = (incomplete: number[]) =>
+  incomplete.length && `${incomplete.length}行缺少姓名或日期，或时间无法识别，没有全部导入，最先是第${incomplete[0]}行`

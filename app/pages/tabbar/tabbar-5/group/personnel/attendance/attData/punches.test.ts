@@ -111,7 +111,14 @@ test('punches without a job number are matched to workers by name; `notOnStaff` 
   expect(notOnStaff).toEqual(['77王', '21罗', '周', '王', '新'])
 })
 
-test('`namelessRows` tells in which rows a time has no person, since his name stands in a merged cell above', () => {
-  const { namelessRows } = read(['工号', '时间'], [21, '2026-12-03 8:00'], [null, '2026-12-03 18:00'], [null, null])
-  expect(namelessRows).toEqual([3])
+test('`incompleteRows` are those whose time has no person or no day, as where cells are merged, or can’t be read', () => {
+  const { punches, incompleteRows } = read(
+    ['工号', '日期', '时间'],
+    [21, '2026-12-03', '8:00'],
+    [null, '2026-12-03', '18:00'],
+    [22, null, '8:00'],
+    [22, '2026-12-04', 758],
+    [22, '2026-12-05', '缺卡'],
+  )
+  expect([punches.length, incompleteRows]).toEqual([1, [3, 4, 5]])
 })
