@@ -129,6 +129,19 @@ test('the user is told of a file that is too large or fails to upload, and it is
   expect(await shown().locator('.files-row').count()).toBe(before)
 })
 
+test('a user adds a file to a stored address and goes back without saving: he is asked first, and can still save it', async () => {
+  const _id = await office.boss.store('T_address', { recipient: '林小雨' })
+  await expect.poll(() => field('name').count()).toBe(1)
+  await office.mine.open(`/pages/tabbar/tabbar-5/address/Edit?_id=${_id}&back=1`)
+  await expect.poll(() => field('recipient').count()).toBe(1)
+  await choose('上传文件', [text('路线.txt', '一')])
+  await office.mine.says('上传成功')
+  await office.mine.page.goBack()
+  await office.mine.answer('继续编辑')
+  await office.mine.save()
+  expect(await office.boss.first('T_address', { _id })).toMatchObject({ files: [{ name: '路线.txt' }] })
+})
+
 test('a user who leaves a form during an upload is asked first, and gets no message about the file later', async () => {
   const { page } = office.mine
   await expect.poll(() => field('name').count()).toBe(1)

@@ -75,7 +75,8 @@ test('two users add a file each, and both stay without a question', () => {
   const files = (...names: string[]) => names.map((name) => ({ name }))
   const before = { _id: 'v', files: '' }
   const versions = { before, mine: { ...before, files: files('甲') }, theirs: { ...before, files: files('乙') } }
-  expect(merge(versions, [col('files', '附件', 'file')])).toEqual({
+  // in some tables this column is read-only, but users still add files
+  expect(merge(versions, [col('files', '附件', 'file', { readOnly: true })])).toEqual({
     record: { _id: 'v', files: files('甲', '乙') },
     conflicts: [],
   })

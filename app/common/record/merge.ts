@@ -5,7 +5,7 @@ import { lateSaveKeys, CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request
 import type { Column } from '#model/table.ts'
 import { LINE_KEY, linesOf, removedFrom, REMOVED_KEY } from '#model/voucher.ts'
 import { textOf } from '#app/fields/readings.ts'
-import { isAlike } from './record.ts'
+import { isAlike, isChangeable } from './record.ts'
 
 export type { Versions }
 
@@ -59,7 +59,7 @@ function mergeFields(versions: Versions, columns: Column[]): Merged {
   const { before, mine, theirs } = versions
   const record: Doc = { ...theirs }
   const conflicts: string[] = []
-  for (const column of columns.filter(({ readOnly, type }) => !readOnly && type !== 'cardArray')) {
+  for (const column of columns.filter((one) => isChangeable(one) && one.type !== 'cardArray')) {
     const { id, title, hidden } = column
     // a customer's name and his id, for example, stay together: both come from `mine`, or both from `theirs`
     const fields = fieldsOf(column).filter((field) => field in mine)

@@ -60,6 +60,9 @@ export const isAlike = (one: unknown, other: unknown): boolean => {
 export const changes = (record: Doc, loaded: Doc): Doc =>
   Object.fromEntries(Object.entries(record).filter(([field, value]) => !isAlike(value, loaded[field])))
 
+/** Files are an exception: the user adds them even if their column is read-only. Only a locked form refuses them. */
+export const isChangeable = ({ readOnly, type }: Column) => !readOnly || type === 'file'
+
 export interface Form {
   fa: PageData
   generated: Doc
@@ -68,9 +71,9 @@ export interface Form {
 /** Whether the user has typed something that he could lose. Numbers and sums that the form fills in do not count. */
 export function isTyped({ fa, generated }: Form, record: Doc, before: Doc): boolean {
   const changedFields = changes(record, before)
-  return columnsOf(fa).some(
-    ({ id, hidden, readOnly }) => id in changedFields && !hidden && !readOnly && changedFields[id] !== generated[id],
-  )
+  return columnsOf(fa)
+    .filter((column) => isChangeable(column) && !column.hidden)
+    .some(({ id }) => id in changedFields && changedFields[id] !== generated[id])
 }
 
 /** Replaces the id in each line's `productId` by the record that has this id, for example an article. */
