@@ -2,6 +2,7 @@ import { buffer, text } from 'node:stream/consumers'
 import type { Request } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { readSettings } from '#cloud/settings.ts'
+import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import { startTerminal } from '../scripts/terminal/index.ts'
 import { chooseFiles, phone } from './browser.ts'
@@ -79,6 +80,22 @@ test('the chosen printer prints a delivery note one time, even if its PC was off
   const matchObj = { gid, printContent: { $regex: customer } }
   expect((await office.boss.ask({ tbname: 'T_print', M_action: 'ChaXunCount', matchObj })).total).toBe(2)
   expect(errors).toEqual([])
+})
+
+test('a user who is asked for a printer and presses the back key prints nothing, and comes back to the list', async () => {
+  const { page, open, shown, title, command, card } = office.mine
+  const printings = [{ printName: '小票打印机' }]
+  const userID = office.boss.user._id
+  await office.boss.store('T_online', { userID, terminal: '仓库 2', platform: 'WINDOWS', printings, up_time: now() })
+  await open(`${DELIVERIES}/List?id=${gid}&back=1`)
+  await card(customer).tap()
+  await shown().getByText('样品罐').waitFor()
+  await command('打印')
+  const printer = page.getByRole('button', { name: '小票打印机' }).first()
+  await printer.waitFor()
+  await page.goBack()
+  await expect.poll(title).toBe('商品出库记录')
+  expect(await printer.isVisible()).toBe(false)
 })
 
 test('unsaved changes have to be saved before a record is printed, shared or exported', async () => {
