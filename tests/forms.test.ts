@@ -253,10 +253,14 @@ test('a form stores what the user typed: no defaults in old records, no guesses 
   await finish()
   await field('unitPrice').getByText('请只填数字').waitFor()
   expect(await first('T_Product', { _id })).toEqual(before)
+  // the user taps the price to correct it: the next key must not replace all of it
+  const price = field('unitPrice').locator('input')
+  await price.tap()
+  expect(await price.evaluate((input: HTMLInputElement) => input.selectionStart === input.selectionEnd)).toBe(true)
 
   // the user types key by key: the form must not read 1,50 as 1.50 before the user has typed 1,500
   await fillIn('unitPrice', '')
-  await field('unitPrice').locator('input').pressSequentially('1,500元')
+  await price.pressSequentially('1,500元')
   await fillIn('unit', '')
   await finish()
   await says('操作已完成！')
