@@ -77,6 +77,23 @@ test('every list with sums stays unfiltered when the user only opens and closes 
   expect(await page.getByText('已筛选').count()).toBe(0)
 })
 
+test('a user who types a filter and ends the search at once sees the whole list', async () => {
+  const { page, open, tap } = office.mine
+  await page.clock.install()
+  await open(`${GROUP}/structure/List?id=${gid}&back=1`)
+  await tap('搜索')
+  await tap('高级搜索')
+  await page.locator('.advanced-search').getByRole('textbox').first().fill('财')
+  // faster than the form, which filters when the user has stopped typing
+  await page.evaluate(() => {
+    for (const button of ['.advanced-search .van-popup__close-icon', '.search-box > button:last-child'])
+      document.querySelector<HTMLElement>(button)!.click()
+  })
+  await page.clock.runFor(1000)
+  await nextFrames(page)
+  expect(await page.getByText('已筛选').count()).toBe(0)
+})
+
 test('a long list loads more when it is scrolled, and reloads when it is pulled down', async () => {
   const { page, open, shown, titles } = office.mine
   const { store } = office.boss
