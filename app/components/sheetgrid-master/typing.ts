@@ -131,11 +131,16 @@ export async function fillFromPicked(sheet: Sheet, { row, x }: Place, fields: Do
   const old = row[x]
   const step = new Step()
   addToHistory(sheet, step)
-  write(sheet, row, fields, step)
-  const selectId = fields[referenceOf(column)] ?? ''
-  if (row[x] !== old) showRefusal(sheet, row, checkCell(sheet, { row, x, old, selectId, step }))
-  for (const [field, value] of Object.entries(fields))
-    if (/_fids?$/.test(field)) writeReference(sheet, row, column, value, step, field)
+  const isId = ([field]: [string, unknown]) => /_fids?$/.test(field)
+  const picked = Object.entries(fields)
+  write(sheet, row, Object.fromEntries(picked.filter((one) => !isId(one))), step)
+  if (row[x] !== old) {
+    const work = checkCell(sheet, { row, x, old, selectId: fields[referenceOf(column)] ?? '', step })
+    showRefusal(sheet, row, work)
+    // if the new name is refused, the old one comes back, and keeps its id
+    if (await work) return
+  }
+  for (const [field, id] of picked.filter(isId)) writeReference(sheet, row, column, id, step, field)
   showValue(sheet)
 }
 
