@@ -43,7 +43,8 @@ const loadedRows = ({ grid }: Sheet) =>
 /** Loads the next rows. The sheet calls this when the user scrolls near the end, or taps the button there. */
 export async function clickLoadMore(sheet: Sheet) {
   const { fa, grid, searchResult } = sheet
-  if (sheet.failed && searchResult?.searchedText) return search(sheet, searchResult.searchedText)
+  // the server has not yet found the records to load, or its answer got lost
+  if (searchResult?.searchedText) return sheet.failed ? search(sheet, searchResult.searchedText) : undefined
   const recordIds = searchResult ?? sheet.order
   if (!sheet.loadMore || sheet.excelin || (recordIds ?? sheet).isLoad === 'noMore' || !grid || !fa.optionid) return
   sheet.pageLoading = markRaw(recordIds ? loadListed(sheet, recordIds) : loadNextPage(sheet))
