@@ -503,6 +503,26 @@ test('a pasted list longer than the table adds the new rows, and spares what a c
   expect(await boss.find('T_address', { uid, recipient: '同事' })).toHaveLength(1)
 })
 
+test('a user who deletes rows of a sheet is told to wait until they are gone, so that he does not delete the next ones', async () => {
+  const { boss, mine } = office
+  const register_date = Date.now() + 1e8
+  const contentObj = ['甲罐', '乙罐', '丙罐'].map((name, n) => ({ gid, name, register_date: register_date - n }))
+  await boss.ask({ tbname: 'T_Product', M_action: 'TianJia', contentObj })
+  await mine.open(`${GROUP}/production/takeStock/Table?id=${gid}&back=1`)
+  const number = (row: number) => mine.shown().locator(`[data-y="${row}"] .sheet-number`)
+  await number(0).click()
+  await number(1).click({ modifiers: ['Shift'] })
+  await number(1).click({ button: 'right' })
+  const release = await holdRequests(mine.page, '**/fn/ZSGC', /"ShanChu"/)
+  await mine.page.getByRole('button', { name: '删除选定的行' }).click()
+  await mine.page.getByRole('button', { name: '确定', exact: true }).click()
+  await mine.says('正在删除')
+  release()
+  await mine.says('删除成功!')
+  await expectCell(0, 0).toBe('丙罐')
+  expect(mine.errors).toEqual([])
+})
+
 test('a user who may only add records finds the existing ones locked, but can correct a new one after a lost answer', async () => {
   const { boss, clerk } = office
   const staffRecord = (await boss.first('T_staff', { gid, name_fid: clerk.user._id }))!

@@ -24,7 +24,7 @@ export async function askToRemove(sheet: Sheet, rows: Cells[], content = '删除
   if (uses === undefined) return
   const doubt = rows.some((row) => isMaybeStored(sheet, row)) && MAYBE_STORED
   const loses = [describeRecords(records, sheet.fa), uses, doubt].filter(Boolean).join('\n')
-  if (await modal({ title: '提示', content, loses })) await removeRows(sheet, rows)
+  if (await modal({ title: '提示', content, loses })) await waitFor(removeRows(sheet, rows), '正在删除')
 }
 
 /** Deletes the records of the rows, and takes the rows off the sheet. A row that was never saved has no record. */
