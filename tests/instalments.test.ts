@@ -83,3 +83,30 @@ test('after a part of the pieces is booked to a worker, the next booking begins 
   await beginWork('900')
   expect(mine.errors).toEqual([])
 })
+
+test('a user whose receipt is refused because a debt has changed corrects the line, and saves', async () => {
+  const { boss, clerk, mine } = office
+  const { open, field, tap, says, card, input } = mine
+  const supplier = '枫叶印社'
+  const supplier_fid = await boss.store('T_groupBook', { nickname: supplier })
+  const delivery = { supplier, supplier_fid, names: '名片', detail: [] }
+  const { id, record } = await clerk.save('T_outProduct', { ...delivery, dueAmount: 100 })
+  await open(`${GROUP}/finance/inMoney/Edit?id=${gid}&back=1`)
+  await field('supplier').click()
+  await card(supplier).first().click()
+  await tap('增加明细')
+  await card('名片').first().click()
+  await expect.poll(() => input('unitPrice').inputValue()).toBe('100')
+  await mine.command('确定')
+  await input('names').fill('名片款')
+  await clerk.save('T_outProduct', { ...delivery, ...record, _id: id, dueAmount: 130 })
+  await tap('保存')
+  await says('第1项的金额已改为130')
+  await card('名片').first().click()
+  await says('所选记录的金额有变动，请核对')
+  await input('unitPrice').fill('130')
+  await mine.command('确定')
+  await tap('保存')
+  await waitUntilClosed()
+  expect(await boss.first('T_outProduct', { _id: id })).toMatchObject({ used: 1, rest: 0 })
+})
