@@ -115,7 +115,7 @@ async function fillField(editor: Editor, ind: number, call: CheckCall) {
   const isNumber = makesNumber(call)
   if (answer && !answer.result) {
     // The form makes some codes from the first field. It shows no error until the user has filled in that field.
-    if (record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
+    if (!isNumber || record[idsOf(fa)[0]!]) noteError(editor, ind, answer.msg)
     // a missing number stops no save: the server then makes one
     if (!isNumber) repeatBeforeSave(editor, call)
   }
