@@ -160,3 +160,15 @@ test('delivered pieces stay on the list of open work until workers were paid for
   await office.remove('T_work', firstWork.id)
   expect(await openOnList('T_outDetail', _id)).toEqual([1, 600])
 })
+
+test('a program corrects how many pieces were delivered: those for which no worker was paid are open again', async () => {
+  const typed = { name: '贺卡', quantity: 100, unit: '张', amount: 50 }
+  const { id: sid } = await office.save('T_outProduct', office.new({ ...partner, detail: [typed] }))
+  const delivered = (await findOne(world.db, 'T_outDetail', { sid }))!
+  const work = { productId: delivered, quantity: 100, unit: '张', unitPrice: 0.5, amount: 50 }
+  await office.save('T_work', office.new({ supplier: '沈秋分', supplier_fid: 'worker', detail: [work] }))
+  const { _id } = delivered
+  expect(await openOnList('T_outDetail', _id)).toBeUndefined()
+  await boss.ask('T_outDetail', 'XiuGai', { matchObj: { _id, gid: office.gid }, contentObj: { quantity: 120 } })
+  expect(await openOnList('T_outDetail', _id)).toEqual([1, 20])
+})

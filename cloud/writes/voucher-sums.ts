@@ -4,6 +4,7 @@ import { hasQuantities, isUsed, SAVE_KEY } from '#model/posting.ts'
 import { lineAmounts } from '#model/piece-rate.ts'
 import { isEmptyFilter, type Doc } from '#model/request.ts'
 import { isPosted } from '#cloud/posting/lines.ts'
+import { reckonPaidPieces } from '#cloud/posting/paid-pieces.ts'
 import { settledAnew, reckonRests } from '#cloud/posting/rest.ts'
 import { lockLines, sumsOf } from '#cloud/posting/sums.ts'
 import { voucherOf, vouchers, type Voucher } from '#cloud/posting/vouchers.ts'
@@ -87,11 +88,12 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const changes: [tbname: string, record: Doc][] = []
   for (const [voucher, owner] of owners) {
     const voucherLines = await lockLines(db, voucher, owner)
-    if (content && voucher.due) {
-      const oldLines = lines.filter(({ sid }) => sid === owner._id)
-      const ids = new Set(oldLines.map(({ _id }) => _id))
-      const newLines = voucherLines.filter(({ _id }) => ids.has(_id))
-      await reckonRests(db, voucher, settledAnew(voucher, oldLines, newLines))
+    if (content) {
+      const oldLines = new Map(lines.filter(({ sid }) => sid === owner._id).map((line) => [line._id, line]))
+      const newLines = voucherLines.filter(({ _id }) => oldLines.has(_id))
+      if (voucher.due) await reckonRests(db, voucher, settledAnew(voucher, [...oldLines.values()], newLines))
+      const changedLines = newLines.map((sent) => ({ stored: oldLines.get(sent._id), sent, itemId: '' }))
+      await reckonPaidPieces(db, voucher, owner.gid, changedLines)
     }
     const sums = sumsOf(owner, voucher, voucherLines)
     if (Object.entries(sums).every(([field, value]) => toNumber(owner[field]) === value)) continue
