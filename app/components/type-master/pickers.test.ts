@@ -38,3 +38,11 @@ test('an account can’t be picked for a second customer, even if 500 customers 
   await pickers.goToSelect!(formWith({ id: 'nickname', gotoURL: '/user/', selTbname: 'uni-id-users' }, {}), 0)
   expect(da.ninIdArr).toEqual(['account'])
 })
+
+test('if the app can’t learn which accounts are taken, the user can’t pick any', async () => {
+  vi.mocked(rowsOf).mockRejectedValueOnce(false)
+  const form = formWith({ id: 'name', gotoURL: '/user/', selTbname: 'uni-id-users' }, {})
+  const openPage = vi.spyOn(form, '$href')
+  await pickers.goToSelect!(form, 0)
+  expect(openPage).not.toHaveBeenCalled()
+})

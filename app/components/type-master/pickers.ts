@@ -30,7 +30,9 @@ export const pickers: Operations = {
   async goToSelect(form, ind) {
     if (!columnAt(form, ind).gotoURL) return
     cancelOpening()
-    const accountsTaken = await findTakenAccounts(form, ind)
+    // without an answer the list would also offer accounts that are taken
+    const accountsTaken = await findTakenAccounts(form, ind).catch(() => undefined)
+    if (!accountsTaken) return
     // only if the user is still on this page
     await form.$page.leave(() => pickRecord(form, ind, accountsTaken))
   },
@@ -71,7 +73,7 @@ async function findTakenAccounts(form: Form, ind: number): Promise<string[]> {
     tbname,
     matchObj: { [reference]: { $nin: ['', null] }, ...ownerOf(form.fa) },
     projectObj: { [reference]: 1 },
-  }).catch(() => [])
+  })
   return rows.map((row) => row[reference])
 }
 
