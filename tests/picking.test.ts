@@ -133,9 +133,10 @@ test('a user who has chosen goods from a long list can go through all goods with
   await name.getByText('苇板', { exact: true }).tap()
   await name.getByRole('textbox').tap()
   await expect.poll(() => offered.count()).toBe(20)
-  await more.tap()
-  await expect.poll(() => offered.count()).toBe(23)
-  // the list may load the end by itself, since the tap scrolls it there
+  // the list may load the rest by itself, since the tap scrolls it to its end
+  const hasAll = expect.poll(() => offered.count()).toBe(23)
+  await Promise.race([more.tap(), hasAll])
+  await hasAll
   const isAtEnd = more.waitFor({ state: 'detached' })
   await Promise.race([more.tap(), isAtEnd])
   await isAtEnd
