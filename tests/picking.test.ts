@@ -128,7 +128,8 @@ test('a user who has chosen goods from a long list can go through all goods with
   const offered = name.locator('.combox-list button:not(.combox-none)')
   const more = name.getByText('上拉显示更多')
   await name.getByRole('button', { name: '候选项' }).tap()
-  await more.tap()
+  // a tap would scroll the list to its end: it could then load all, and the button disappear before the tap
+  await more.dispatchEvent('click')
   await expect.poll(() => offered.count()).toBeGreaterThan(20)
   await name.getByText('苇板', { exact: true }).tap()
   await name.getByRole('textbox').tap()
