@@ -41,7 +41,7 @@ test('pulling the list down shows the next ten friends and loads new messages; t
   await pullDownRefresh(list)
   expect(list.tbData).toHaveLength(20)
   expect(receive).toHaveBeenCalledTimes(1)
-  list.friendSearch = '24'
+  list.typedText = '24'
   showFriends(list)
   expect(list.tbData.map(({ _id }) => _id)).toEqual(['f24'])
 })

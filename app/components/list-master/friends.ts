@@ -28,7 +28,7 @@ export async function pullFriendsDown(list: List) {
   await receive().catch(() => toast('加载失败！'))
 }
 
-const foundIn = ({ friendSearch }: List) => (da.friendList || []).filter(finds(wordsIn(friendSearch)))
+const foundIn = ({ typedText }: List) => (da.friendList || []).filter(finds(wordsIn(typedText)))
 
 export function showMoreFriends(list: List) {
   const { fa } = list

@@ -32,7 +32,8 @@ export const emptyList = () => ({
   searchHidden: true,
   searchBoxFilter: {} as Filter,
   lastSearchFormFilter: undefined as Filter | undefined,
-  friendSearch: '',
+  /** What the user has typed into the search box. */
+  typedText: '',
   insteadOfAddButton: undefined as string | undefined,
   noData: '空空如也！',
   pressedFriend: undefined as Doc | undefined,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Doc, ZuvEvt } from '#model/request.ts'
 import { pageData } from '#app/common/page/page.ts'
+import friends from '#app/pages/tabbar/tabbar-2/data.ts'
 import lines from '#app/pages/tabbar/tabbar-5/group/production/outProduct/detail/data.ts'
 import goods from '#app/pages/tabbar/tabbar-5/group/production/product/data.ts'
 import { rowsWithQuantity, strangersToFollow, tickedRows } from './list.ts'
@@ -137,6 +138,17 @@ test('the slow answer to an earlier search is dropped', async () => {
   replies[0]!([{ _id: 'slow' }])
   await Promise.all(searches)
   expect(ids(list)).toEqual(['quick'])
+})
+
+test('a user types a search, but the list can only load at his second try: he then sees the results of his search', async () => {
+  const list = testList(friends, { opid: 'ListAddId' })
+  sent.mockRejectedValue(false)
+  await getStorage(list, 'ListAdd', 'ListAddId')
+  list.searchHidden = false
+  await search(list, '张三')
+  sent.mockImplementation(async (datar) => serverWith(rows(3))(datar))
+  await pullDownRefresh(list)
+  expect(JSON.stringify(list.shownRequest?.datar.matchObj)).toContain('张三')
 })
 
 test('quantities that the user has entered stay while he searches for other goods', async () => {

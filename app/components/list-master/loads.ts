@@ -50,6 +50,10 @@ export async function getStorage(list: List, optionid = '', opid = ''): Promise<
     if (!isFriendList(list)) list.isLoad = 'noMore'
     return true
   }
+  if (list.typedText && !list.searchHidden) {
+    await search(list, list.typedText)
+    return true
+  }
   const { datar } = fa.zuvEvt1
   const isShown = await showRowsFrom(list, fa.zuvEvt1, 0, datar.pageSize)
   // the address may name a record in another of the user's companies: then the page opens anew there
@@ -161,11 +165,10 @@ export async function showPage(list: List, page: number) {
 /** The user has typed `text` into the search box. With a `mode` he has changed the filter form instead. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
-  if (isFriendList(list)) {
-    list.friendSearch = text
-    return showFriends(list)
-  }
+  if (!mode) list.typedText = text
+  if (isFriendList(list)) return showFriends(list)
   const listRequest = fa.zuvEvt1
+  // the list is still being prepared, or has failed: once it can load, `getStorage` searches it
   if (!listRequest) return
   if (mode) list.searchBoxFilter = stillWanted(list.searchBoxFilter, list.lastSearchFormFilter, fa.searchFilter)
   else list.searchBoxFilter = filterOf(text, fa, listRequest)
@@ -178,7 +181,7 @@ export async function endSearch(list: List) {
   const { fa } = list
   const hasSearched = Boolean(fa.searchZuvEvt)
   Object.assign(fa, { searchZuvEvt: '', searchFilter: undefined })
-  Object.assign(list, { searchHidden: true, searchBoxFilter: {}, lastSearchFormFilter: undefined, friendSearch: '' })
+  Object.assign(list, { searchHidden: true, searchBoxFilter: {}, lastSearchFormFilter: undefined, typedText: '' })
   if (isFriendList(list)) showFriends(list)
   else if (hasSearched && fa.zuvEvt1) await showRowsFrom(list, fa.zuvEvt1)
 }
