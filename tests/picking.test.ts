@@ -243,3 +243,32 @@ test('a user who taps a picker and goes back before its list has loaded is not l
   expect(await route()).toBe(`${staff}/List`)
   expect(errors).toEqual([])
 })
+
+test('a user who adds the article 灰板 in another size to a delivery sells the new article, and not the old one', async () => {
+  const { errors, open, tap, card, says, field, input, route, shown } = office.mine
+  const { store, find, first } = office.boss
+  await store('T_groupBook', { nickname: '荷塘书店', groupCode: 'HTSD0' })
+  const usual = { name: '灰板', brand: '', size: '1194*889', height: '250', color: '白', unit: '张' }
+  const _id = await store('T_Product', { ...usual, unitPrice: 2, existCount: 90 })
+  await open(`${GROUP}/production/outProduct/Edit?id=${gid}&back=1`)
+  await tap('选择客户')
+  await card('荷塘书店').tap()
+  await tap('增加明细')
+  await tap('去添加')
+  await field('name').getByRole('textbox').fill('灰板')
+  await says('该商品已经存在，将新增切换至编辑')
+  await field('size').getByRole('textbox').fill('889*597')
+  await shown().getByText('确定', { exact: true }).tap()
+  await expect.poll(route).toContain('outProduct/detail')
+  await input('quantity').fill('5')
+  await shown().getByText('确定', { exact: true }).tap()
+  await card('灰板').first().waitFor()
+  await input('names').fill('书签')
+  await tap('保存')
+  await expect.poll(() => find('T_outDetail', { gid, quantity: '5' })).toHaveLength(1)
+  const added = (await first('T_Product', { gid, name: '灰板', size: '889*597' }))!
+  expect(added).toMatchObject({ existCount: -5 })
+  expect(await first('T_Product', { _id })).toMatchObject({ size: '1194*889', existCount: 90 })
+  expect(await find('T_outDetail', { gid, quantity: '5' })).toMatchObject([{ productId: added._id }])
+  expect(errors).toEqual([])
+})

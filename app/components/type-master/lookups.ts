@@ -2,6 +2,8 @@
 import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
+import type { PageData } from '#app/common/data/com.ts'
+import { isAlike } from '#app/common/record/record.ts'
 import { like, apartOrTogether, wordsIn } from '#app/common/request/search-text.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { isSet } from '#app/fields/conditions.ts'
@@ -59,24 +61,40 @@ function offer(form: Form, { id, source = [] }: Column, rows: Doc[], field: stri
  * If the user adds an article that is stored already, the form goes on with the stored one.
  */
 function offerFromSameTable(form: Form, rows: Doc[], page: number) {
-  const firstColumns = form.fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
-  if (rows.length) for (const column of firstColumns) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
-  const [singleRow] = rows
-  if (
-    rows.length === 1 &&
-    firstColumns.every(({ id }) => String(singleRow![id] ?? '') === String(form.myCol[id] ?? ''))
-  )
-    editExisting(form, singleRow!)
+  if (rows.length)
+    for (const column of firstColumns(form.fa)) if (!column.hidden) offer(form, column, rows, column.id, page > 1)
+  if (rows.length === 1 && isSameArticle(form, rows[0]!)) editExisting(form, rows[0]!)
 }
+
+const firstColumns = (fa: PageData) => fa.tb_options!.columns.slice(0, FIELDS_COMPARED)
+
+const isSameArticle = ({ fa, myCol }: Pick<Form, 'fa' | 'myCol'>, found: Doc) =>
+  firstColumns(fa).every(({ id }) => String(found[id] ?? '') === String(myCol[id] ?? ''))
+
+/** Forms that have gone on with a stored article: the article, and what the user had entered before. */
+const switchedForms = new WeakMap<PageData, { found: Doc; entered: Doc; title: string }>()
 
 function editExisting(form: Form, found: Doc) {
   const { fa, myCol } = form
   if (!fa.sign || myCol._id === found._id) return
   toast('该商品已经存在，将新增切换至编辑')
+  switchedForms.set(fa, { found, entered: { ...myCol }, title: fa.config.title })
   fa.M_action = 'XiuGai'
   fa.config.title = `${fa.tb_options!.tbname}-编辑`
   Object.assign(myCol, found)
   form.reportNow(-1, 'found', myCol, '')
+}
+
+/** The user types on: with another size, for example, the stored article is no longer the one that he is adding. */
+export function addUnlessSame({ fa, myCol }: Pick<Form, 'fa' | 'myCol'>) {
+  const switched = switchedForms.get(fa)
+  if (!switched || isSameArticle({ fa, myCol }, switched.found)) return
+  switchedForms.delete(fa)
+  const { found, entered, title } = switched
+  for (const id of Object.keys(found)) if (isAlike(myCol[id], found[id])) myCol[id] = entered[id]
+  fa.M_action = 'TianJia'
+  fa.config.title = title
+  toast('已改为新增商品，请核对价格')
 }
 
 function offerFromOtherTable(form: Form, column: Column, rows: Doc[], text: string, page: number) {
