@@ -89,7 +89,8 @@ test.each([
   await boss.ask('T_audit', 'XiuGai', { matchObj: { _id, gid }, contentObj: answer })
   const contentObj = { amount: 3000, [CORRECTS_KEY]: [save.payload.saveKey] }
   const matchObj = { _id: id, ...(saysWhose && { gid }) }
-  expect(await clerk.ask('T_lendMoney', 'XiuGai', { matchObj, contentObj })).toEqual({ updated: 1 })
+  const reply = await clerk.ask('T_lendMoney', 'XiuGai', { matchObj, contentObj })
+  expect(reply).toEqual({ updated: 1, data: [{ audit: '0' }] })
   expect(await requests(id)).toMatchObject([{ _id, audit: '', cause: '', staff: '', startDate: '' }])
 })
 

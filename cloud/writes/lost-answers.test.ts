@@ -2,6 +2,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { DAY, turnClock } from '#model/clock.ts'
 import { CORRECTS_KEY, RECORD_KEY, type Doc } from '#model/request.ts'
 import { GENERATED_KEY } from '#model/numbers.ts'
+import { LOOK_ONLY, RIGHTS_CHANGES } from '#model/rights.ts'
 import type { Person, World } from '#cloud/posting/testing.ts'
 import { count, find, insert } from '#cloud/store/index.ts'
 import { testServer } from '#cloud/testing.ts'
@@ -157,6 +158,40 @@ describe('a user who may apply for loans, but not change any', () => {
     const stored = await world.stored('T_lendMoney', id)
     expect(stored).toMatchObject({ amount: 5 })
     expect(stored).not.toHaveProperty(CORRECTS_KEY)
+  })
+})
+
+describe('a user who may only add records corrects his new one after a lost answer', () => {
+  const saveTwice = async (tbname: string, record: Doc, correction: Doc) => {
+    const adder = await world.person(`adder of ${tbname}`)
+    await world.employ(boss, gid, adder, { [tbname.replace('outDetail', 'outProduct')]: { add: true } })
+    const sent = adding(tbname)(record)
+    const { id } = await send('ZSGC', sent, adder)
+    const change = changing(tbname, id, { ...correction, [CORRECTS_KEY]: [sent.saveKey] })
+    expect(await send('ZSGC', change, adder)).toMatchObject({ updated: 1 })
+    return world.stored(tbname, id)
+  }
+
+  test('a position keeps the rights that were saved first', async () => {
+    const [first, second] = ['T_Product', 'T_work'].map((tbname) => ({ tbname, permission: LOOK_ONLY }))
+    const position = await saveTwice(
+      'T_position',
+      { jobName: '库管', permission: [first] },
+      { [RIGHTS_CHANGES]: [second] },
+    )
+    expect(position).toMatchObject({ permission: [first, second] })
+  })
+
+  test('the shares of all shareholders are right', async () => {
+    const [_id] = (await insert(world.db, 'T_stock', [{ gid, fund_number: 50 }])).ids
+    await saveTwice('T_stock', { supplier: '乙', fund_number: 50 }, { fund_number: 150 })
+    expect(await world.stored('T_stock', _id!)).toMatchObject({ investment_ratio: '0.2500' })
+  })
+
+  test('the sum of a delivery follows its line', async () => {
+    const [sid] = (await insert(world.db, 'T_outProduct', [{ gid }])).ids
+    await saveTwice('T_outDetail', { sid, name: '运费', amount: 4 }, { amount: 7 })
+    expect(await world.stored('T_outProduct', sid!)).toMatchObject({ amount: 7 })
   })
 })
 

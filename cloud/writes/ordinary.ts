@@ -2,39 +2,22 @@
 import { allColumns, placesOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import { GENERATED_KEY, numberingOf } from '#model/numbers.ts'
-import {
-  lateSaveKeys,
-  CORRECTS_KEY,
-  RECORD_KEY,
-  SEEN_FIELDS,
-  type Doc,
-  type Filter,
-  type ZsgcData,
-} from '#model/request.ts'
+import { CORRECTS_KEY, RECORD_KEY, SEEN_FIELDS, type Doc, type Filter, type ZsgcData } from '#model/request.ts'
 import { decidersOf } from '#model/rights.ts'
 import { viewsOf } from '#cloud/access/index.ts'
-import { companyOf, either, nobody, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
+import { companyOf, owner, type Answer, type Ask, type Policy } from '#cloud/access/rules/policy.ts'
 import { withoutForeignFiles } from '#cloud/files/foreign-files.ts'
 import { BY_POSTING, madeAt, SET_BY_SERVER, refuseLongTexts } from '#cloud/posting/fields.ts'
 import { Batch } from '#cloud/posting/free-numbers.ts'
 import { numbersFor } from '#cloud/posting/numbers.ts'
 import { refuseRepeats, changesOfUnique } from '#cloud/posting/repeats.ts'
-import {
-  findOne,
-  insert,
-  isUnchangedSince,
-  saveKeyOf,
-  makeDefault,
-  Refusal,
-  remove,
-  update,
-  type Database,
-} from '#cloud/store/index.ts'
+import { findOne, insert, makeDefault, Refusal, remove, update, type Database } from '#cloud/store/index.ts'
 import type { Write, WriteAction } from '#cloud/caller/writer.ts'
 import { askApproval } from './approval.ts'
 import { withMergedLists } from './merged-lists.ts'
 import { refuseOverwriting } from './overwriting.ts'
 import { refuseForeignReferences, refuseForeignReferencesInChange } from './foreign-references.ts'
+import { ruleToChange } from './targets.ts'
 import { PENDING, withoutVerdict } from './verdict.ts'
 
 type Ordinary = (policy: Policy, write: Write) => Promise<ZsgcData>
@@ -86,11 +69,7 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const kept = withoutServerFields(write, sent, ['_id', 'uid', 'gid', 'register_ip', RECORD_KEY])
     const content = editableOnly(policy, withoutVerdict(me, { tbname, gid: matchObj.gid }, kept))
     const ask = askOf(write, content)
-    const ownSaveKeys = lateSaveKeys(sent).map((key) => saveKeyOf(me, key))
-    // A user who may only add records can still correct his new record if the answer to its save got lost. Share
-    // links are never corrected.
-    const isOwnSave = policy.edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj._id), ownSaveKeys))
-    let rows = await rowsFor(isOwnSave ? either(policy.edit, policy.add) : policy.edit, write, ask)
+    let rows = await rowsFor(await ruleToChange(write), write, ask)
     await policy.check?.(me, ask)
     if (policy.edit === owner && sent.uid === `del_${me.uid}`) {
       // the user deletes a friend: this `uid` hides the friend's record. No other `uid` is accepted
@@ -104,7 +83,6 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const updated = await update(db, tbname, matchObj, merged, { ...(await limits(policy, write)), rows })
     if (!updated) await refuseUnwritable(write, rows)
     await refuseRepeats(db, tbname, renamed)
-    if (updated && isOwnSave) await askApproval(write, tbname, String(matchObj._id))
     return { updated }
   },
 

@@ -1,16 +1,28 @@
-import { isEmptyFilter, type Doc, type Filter } from '#model/request.ts'
+import { isEmptyFilter, lateSaveKeys, type Doc, type Filter } from '#model/request.ts'
 import { policyOf } from '#cloud/access/index.ts'
-import { companyOf } from '#cloud/access/rules/policy.ts'
-import { find } from '#cloud/store/index.ts'
+import { companyOf, either, nobody, type Rule } from '#cloud/access/rules/policy.ts'
+import { find, isUnchangedSince, saveKeyOf } from '#cloud/store/index.ts'
 import type { Write } from '#cloud/caller/writer.ts'
 
 /** The filter for those records that the request names and the user may change or delete. */
-export async function targetsOf({ db, me, datar }: Write): Promise<Filter> {
+export async function targetsOf(write: Write): Promise<Filter> {
+  const { db, me, datar } = write
   const { tbname, M_action, matchObj = {}, contentObj } = datar
-  const right = M_action === 'ShanChu' ? 'remove' : 'edit'
+  const rule = M_action === 'ShanChu' ? policyOf(tbname).remove : await ruleToChange(write)
   const record = (contentObj ?? {}) as Doc
-  const rows = await policyOf(tbname)[right](me, { db, match: matchObj, ...companyOf(matchObj), record })
+  const rows = await rule(me, { db, match: matchObj, ...companyOf(matchObj), record })
   return rows ? { $and: [matchObj, rows === true ? {} : rows] } : NO_RECORD
+}
+
+/**
+ * A user who may only add records can still correct his new record if the answer to its save got lost. Share links are
+ * never corrected.
+ */
+export async function ruleToChange({ db, me, datar: { tbname, matchObj, contentObj } }: Write): Promise<Rule> {
+  const { add, edit } = policyOf(tbname)
+  const keys = lateSaveKeys((contentObj ?? {}) as Doc).map((key) => saveKeyOf(me, key))
+  const isOwnSave = edit !== nobody && (await isUnchangedSince(db, tbname, String(matchObj?._id), keys))
+  return isOwnSave ? either(edit, add) : edit
 }
 
 const NO_RECORD: Filter = { $or: [] }
