@@ -67,8 +67,8 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
  */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
-  // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one. A
-  // restored backup or a move writes all records in one, too, but also `migrations`, which no save writes.
+  // `xmin` is the transaction that wrote a row last: a save writes the record and its key in the same one. So does a
+  // restored backup or a move, but then the rows of `migrations` have this `xmin`, too.
   const found = await tx.query(sql`
     select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
       on stored._id = claim._id and stored.xmin = claim.xmin
