@@ -21,6 +21,10 @@ const valueOf = async (phone: Phone, title: string) =>
 const storedCharts = ({ page }: Phone): Promise<Doc> =>
   page.evaluate(() => JSON.parse(localStorage.getItem('app:tabbar1') ?? '{}'))
 
+let founded: Promise<string> | undefined
+/** Several tests share this company, since a user can found only three. */
+const newCompany = () => (founded ??= office.boss.foundCompany('青木工坊'))
+
 test('the home tab shows the figures of each month, and months begin at midnight China time', async () => {
   const { boss, mine } = office
   const { year, month } = chinaParts(now())
@@ -88,8 +92,8 @@ test('the home tab shows the figures of each month, and months begin at midnight
 })
 
 test('the home tab of a company that has just been founded shows zeros, marked as demo data', async () => {
-  const { boss, mine } = office
-  const id = await boss.foundCompany('青木工坊')
+  const { mine } = office
+  const id = await newCompany()
   await mine.page.goto('/')
   await mine.open(`${GROUP}/structure/List?id=${id}&back=1`)
   await mine.card('董事会').first().waitFor()
@@ -152,14 +156,13 @@ test.each([
 })
 
 test('if the network fails while a user switches the company, its open debts are counted once the network is back', async () => {
-  const { boss, mine } = office
-  const { page, tap, title, card, shown, says } = mine
-  await boss.foundCompany('溪山工坊')
+  const { page, tap, title, card, shown, says } = office.mine
+  await newCompany()
   await page.goto('/')
   await page.getByRole('tab', { name: '工作台' }).tap()
   await tap('切换')
-  await card('溪山工坊').tap()
-  await expect.poll(title).toBe('溪山工坊')
+  await card('青木工坊').tap()
+  await expect.poll(title).toBe('青木工坊')
   await tap('切换')
   await card('纸鸢盒业').waitFor()
   await page.route('**/fn/**', (route) => route.abort())
