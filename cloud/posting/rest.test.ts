@@ -134,6 +134,18 @@ describe.each([
     await office.save(items, office.new({ ...(await itemNow(id)), rest: 0, detail: [] }))
     expect(await openOnList(items, id)).toEqual([1, 30])
   })
+
+  test('two programs change the same line of a receipt at the same time: the rest of the debt fits the stored line', async () => {
+    const id = await storeDebt(100)
+    const { form } = await pay(id, 100)
+    const matchObj = { _id: form.record.detail[0]._id, gid: office.gid }
+    const change = (amount: number) => boss.ask('T_inMoneyDetail', 'XiuGai', { matchObj, contentObj: { amount } })
+    for (let times = 0; times < 10; times++) {
+      await Promise.all([change(70), change(100)])
+      const { amount } = (await findOne(world.db, 'T_inMoneyDetail', matchObj))!
+      expect(await openOnList(items, id)).toEqual(amount === 100 ? undefined : [1, 30])
+    }
+  })
 })
 
 test('delivered pieces stay on the list of open work until workers were paid for all of them', async () => {

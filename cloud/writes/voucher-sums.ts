@@ -30,6 +30,8 @@ function changesAny({ $push = {}, ...sent }: Doc, fields: string[]) {
   return isIn(sent)
 }
 
+const idsOf = (records: Doc[]): string[] => records.map(({ _id }) => _id)
+
 async function recordsToChange(write: Write, most: number): Promise<Doc[]> {
   const { db, datar } = write
   if (isEmptyFilter(datar.matchObj)) return []
@@ -48,11 +50,7 @@ export const withSumsOfLines: Writer = async (write, writeAsUsual) => {
   const content = contentOf(datar.contentObj)
   if (!changesAny(content, [...SUMS, voucher.partnerField ?? SUMS[0]!])) return writeAsUsual(write)
   const records = await recordsToChange(write, MOST_CHANGED)
-  const lockedRecords = await lockRows(
-    db,
-    datar.tbname,
-    records.map(({ _id }) => _id),
-  )
+  const lockedRecords = await lockRows(db, datar.tbname, idsOf(records))
   if (!lockedRecords.length) return writeAsUsual(write)
   let updated = 0
   const data: Doc[] = []
@@ -80,9 +78,11 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const isNew = datar.M_action === 'TianJia'
   const content = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (content && !changesAny(content, FIGURES)) return writeAsUsual(write)
-  const lines = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
+  const found = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
   // this waits for a colleague who is saving the voucher at the same time, so that a new line comes behind his lines
-  const owners = await ownersOf(write, content ? lines : lines.filter(({ amount }) => toNumber(amount)))
+  const owners = await ownersOf(write, content ? found : found.filter(({ amount }) => toNumber(amount)))
+  // the lines are read again, since that colleague may have changed them
+  const lines = content ? await lockRows(db, datar.tbname, idsOf(found)) : []
   const reply = await writeAsUsual(write)
   if (content && !('amount' in content)) await updateLineAmounts(write, lines)
   const changes: [tbname: string, record: Doc][] = []
@@ -120,11 +120,7 @@ async function updateLineAmounts({ db, datar: { tbname } }: Write, changedLines:
   const { lineColumns, isPieceWork } = vouchers.find(({ lineTable }) => lineTable === tbname)!
   if (!hasQuantities(lineColumns)) return
   const columns = lineColumns.map(({ id }) => id)
-  const lines = await lockRows(
-    db,
-    tbname,
-    changedLines.map(({ _id }) => _id),
-  )
+  const lines = await lockRows(db, tbname, idsOf(changedLines))
   await merge(
     db,
     tbname,
