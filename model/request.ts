@@ -104,5 +104,8 @@ export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
 
 const MOST_KEYS = 100
 
-/** Sent with a change: amounts and lists as the form had loaded them. They show what a colleague has changed since. */
+/**
+ * Sent with a change: amounts, lists, and the leave or loan that an application names, as the form had loaded them. They
+ * show what a colleague has changed since.
+ */
 export const SEEN_FIELDS = 'form_seen'

@@ -147,6 +147,26 @@ test('a superior reads a request that waits for him, and answers it in words', a
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
+test('a superior answers a loan only as he has seen it: if its amount has changed since, he reads so, and looks again', async () => {
+  const { open, shown, dialog, answer } = office.mine
+  const { store, first, change } = office.boss
+  const productId = await store('T_lendMoney', { supplier: '韩梅', cause: '修车', amount: 500 })
+  await store('T_audit', { productId, tbname: 'T_lendMoney', type: '借款' })
+  await open(`${GROUP}/personnel/audit/List?id=${gid}&back=1`)
+  await shown().locator('.record-row', { hasText: '修车' }).tap()
+  const loan = shown().locator('.field-card')
+  await loan.getByText('500').waitFor()
+  await change('T_lendMoney', productId, { amount: 8000 })
+  await fillIn('cause', '同意')
+  await finish()
+  await dialog().getByText('申请的内容已有修改').waitFor()
+  expect(await first('T_audit', { productId })).not.toHaveProperty('cause')
+  await answer('确定')
+  await loan.getByText('8000').waitFor()
+  await finish()
+  await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意' })
+})
+
 test('an owner who is not on the staff enters a loan for a worker without an account', async () => {
   const { open, field, card } = office.mine
   const supplier_fid = await office.boss.store('T_staff', { name: '康小寒', jobNum: '2100' })

@@ -1,9 +1,12 @@
 /** The server asks a worker's superiors to approve his leave, loans and claims. Claims with lines need no approval. */
 import { allColumns, titleOf } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
-import { RECORD_KEY, type Doc } from '#model/request.ts'
+import { isRecord } from '#model/posting.ts'
+import { RECORD_KEY, SEEN_FIELDS, type Doc } from '#model/request.ts'
+import { OVERTAKEN } from '#model/voucher.ts'
 import type { Write, Writer } from '#cloud/caller/writer.ts'
-import { find, findOne, insert, lockRows, update } from '#cloud/store/index.ts'
+import { find, findOne, insert, lockRows, Refusal, update } from '#cloud/store/index.ts'
+import { contentOf } from './ordinary.ts'
 import { targetsOf } from './targets.ts'
 import { APPROVALS, mayApprove, PENDING } from './verdict.ts'
 
@@ -62,6 +65,21 @@ export async function reopen({ db, me }: Pick<Write, 'db' | 'me'>, tbname: strin
     await update(db, APPROVALS, { productId: _id, gid }, { ...UNANSWERED, up_time: now() })
   }
   return reopened
+}
+
+/** A worker may have changed his loan while his superior was reading it: the superior's answer is then not stored. */
+export const refuseOutdatedAnswer: Writer = async (write, writeAsUsual) => {
+  const { db, datar } = write
+  const seen: unknown = contentOf(datar.contentObj)[SEEN_FIELDS]?.productId
+  if (!isRecord(seen)) return writeAsUsual(write)
+  // a worker who changes his loan at this moment waits for the lock, and then takes this answer back
+  for (const { tbname, productId, gid } of await lockRows(db, datar.tbname, await targetsOf(write))) {
+    const fields = requestFields(tbname).filter((field) => field in seen)
+    const current = fields.length && (await findOne(db, tbname, { _id: productId, gid }))
+    if (current && fields.some((field) => textOf(seen[field]) !== textOf(current[field])))
+      throw new Refusal(OVERTAKEN, 409, [productId])
+  }
+  return writeAsUsual(write)
 }
 
 const UNANSWERED = { audit: '', cause: '', staff: '', startDate: '' }

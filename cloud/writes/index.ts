@@ -7,7 +7,7 @@ import { addFriends, changeFriends, removeFriends, removeMessages } from '#cloud
 import { foundCompany } from '#cloud/start/company.ts'
 import { Refusal } from '#cloud/store/index.ts'
 import { refuseUnlessAllowed } from './admission.ts'
-import { reopenRequests } from './approval.ts'
+import { refuseOutdatedAnswer, reopenRequests } from './approval.ts'
 import { changeOnce } from './lost-answers.ts'
 import { guardsFor } from './guards.ts'
 import { refuseInUse } from './in-use.ts'
@@ -38,6 +38,7 @@ const refuseDefault: Writer = async () => {
 const differences: Record<string, Writers> = {
   [ACCOUNTS]: { XiuGai: changeAccount, MoRen: refuseDefault },
   T_attData: { TianJia: wrap(withPresentNumbers, withoutStoredPunches), XiuGai: withPresentNumbers },
+  T_audit: { XiuGai: refuseOutdatedAnswer },
   T_config: onlyServerWrites,
   T_friend: { TianJia: addFriends, XiuGai: changeFriends, ShanChu: removeFriends },
   T_friendLog: { ShanChu: removeMessages },

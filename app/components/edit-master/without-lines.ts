@@ -7,11 +7,13 @@ import { GENERATED_KEY } from '#model/numbers.ts'
 import { RECORD_KEY, SEEN_FIELDS } from '#model/request.ts'
 import type { Datar, Doc } from '#model/request.ts'
 import { RIGHTS_CHANGES, rightsChanged } from '#model/rights.ts'
-import type { Saved } from '#model/voucher.ts'
+import { OVERTAKEN, type Saved } from '#model/voucher.ts'
+import type { PageData } from '#app/common/data/com.ts'
 import { deepCopy } from '#app/common/data/copy.ts'
 import { recordFilter } from '#app/common/page/rights.ts'
 import { columnsOf, nameField } from '#app/common/record/columns.ts'
 import { changes } from '#app/common/record/record.ts'
+import { loadReferred, referredBy } from '#app/common/record/referred.ts'
 import { sendSave } from '#app/common/record/setSave.ts'
 import { fieldOf } from '#app/fields/index.ts'
 import type { CloudError } from '#app/kit/cloud.ts'
@@ -27,9 +29,20 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
   const { _id, ...content } = deepCopy(record)
   if (!_id) return sendSave(fa, record, 'ZSGC', requestToAdd(editor, content))
   const changedFields = changesOf(editor, content)
-  const askUser = async (question: CloudError) =>
-    (await askToSaveAnyway(editor, changedFields, question)) ? requestToChange(editor, _id, changedFields) : undefined
+  const askUser = async (question: CloudError) => {
+    if (question.message === OVERTAKEN) return showApplicationAnew(fa, record)
+    return (await askToSaveAnyway(editor, changedFields, question))
+      ? requestToChange(editor, _id, changedFields)
+      : undefined
+  }
   return sendSave(fa, record, 'ZSGC', requestToChange(editor, _id, changedFields), askUser)
+}
+
+/** A worker has changed his leave or loan: the user sees it as it is now, before he can save his answer. */
+async function showApplicationAnew(fa: PageData, record: Doc) {
+  await loadReferred(fa, [record])
+  await modal({ title: '提示', content: '申请的内容已有修改，请核对后再保存', showCancel: false })
+  return undefined
 }
 
 function requestToAdd({ fa, generated }: Editor, content: Doc): Datar {
@@ -52,13 +65,18 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
   return changedFields
 }
 
-/** Also sends the amounts and lists as the form loaded them, so that the server notices a colleague's changes. */
+/**
+ * Also sends the amounts and lists as the form loaded them, so that the server notices a colleague's changes. With the
+ * answer to an application it sends the leave or loan that the user has seen.
+ */
 function requestToChange(editor: Editor, _id: string, changedFields: Doc): Datar {
   const { fa, loaded } = editor
   const seen = [...amountsIn(editor, changedFields), ...listsIn(editor, changedFields)].map((field) => [
     field,
     loaded[field] ?? '',
   ])
+  const application = referredBy(fa, loaded.productId)?.record
+  if (application) seen.push(['productId', application])
   return {
     tbname: fa.tbname,
     M_action: 'XiuGai',
