@@ -42,6 +42,14 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 07:58:00'],
   ],
   [
+    'from the column with the real times, if another one says when work begins',
+    [
+      ['工号', '考勤时间', '打卡时间'],
+      ['21', '2026-12-03 8:00', '2026-12-03 8:07'],
+    ],
+    ['0021 3 08:07:00'],
+  ],
+  [
     'with 上午 and 下午',
     [
       ['工号', '打卡时间'],
