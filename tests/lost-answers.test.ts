@@ -173,6 +173,21 @@ test('a loan is stored, and the app ends before the answer comes: there is one r
   expect(await requests()).toHaveLength(1)
 })
 
+test('a feedback letter is stored, but the answer gets lost: once there is a network again, the form closes with thanks', async () => {
+  const { page, open, tap, route } = office.mine
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open('/pages/tabbar/tabbar-5/feedBack/feedBack?back=1&fkId=')
+  await input('remarks').fill('字太小')
+  const leaveLift = await enterLift(true)
+  await tap('提交')
+  await says('没有收到答复，可能已经保存')
+  await leaveLift()
+  await says('提交成功，感谢您的反馈！')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  expect(await office.boss.find('T_feedBack', {})).toMatchObject([{ remarks: '字太小' }])
+})
+
 test('a user who corrects a delivery while answers get lost is not told that a colleague has changed it', async () => {
   await begin('production/outProduct/Edit?id')
   await pickCustomer()

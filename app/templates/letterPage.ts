@@ -1,9 +1,9 @@
 import { defineComponent } from 'vue'
-import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
+import type { MainEvent } from '#app/common/data/event.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import { editPage } from './editPage.ts'
 import { NO_COMMAND } from './entityPage.ts'
@@ -38,13 +38,20 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
     extends: editPage(table, { start, otherSuffix: '详情' }),
     methods: {
       navbarClick(command: string) {
-        if (command === 'submit') void this.submit()
+        if (command === 'submit') this.submit()
         else if (![NO_COMMAND, 'save', 'back.png'].includes(command))
           this.master()?.navClick([-1, command, this.fa, ''])
       },
       /** Other forms close as soon as they are stored; this one after the thanks. */
-      editEvent() {},
-      async submit() {
+      editEvent([, kind]: MainEvent) {
+        if (kind !== 'listEvent') return
+        // first the user reads that his letter is stored, and a moment later the thanks
+        this.$life.later(SECOND, () => {
+          toast(thanks)
+          this.$life.later(2 * SECOND, () => void this.$page.leave())
+        })
+      },
+      submit() {
         const editor = this.master()
         const letter = editor.myCol
         const missingField = Object.keys(requiredFields).find((field) => !letter[field])
@@ -52,14 +59,8 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
           editor.leadToField(missingField)
           return toast(requiredFields[missingField]!)
         }
-        const tappedAt = now()
         void editor.valueCheck(0, Infinity)
-        if (!(await editor.UpdateAll('', letter))) return
-        // first the user reads that his letter is stored, and a moment later the thanks
-        this.$life.later(Math.max(tappedAt + SECOND - now(), 0), () => {
-          toast(thanks)
-          this.$life.later(2 * SECOND, () => void this.$page.leave())
-        })
+        void editor.UpdateAll('', letter)
       },
     },
   })
