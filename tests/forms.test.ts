@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Locator } from 'playwright-core'
 import { DAY } from '#model/clock.ts'
 import { nextFrames, holdRequests, loseAnswers } from './browser.ts'
-import { tapTwice } from './hands.ts'
+import { pauseToRead, tapTwice } from './hands.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice({ clipboard: true })
@@ -409,6 +409,22 @@ test('a complaint needs a text but no attachment, is sent once, and closes with 
   await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
   const sent = { type: '1004', name: office.boss.user.nickname, user_fid: office.clerk.user._id }
   expect(await office.boss.find('T_complain ', {})).toEqual([expect.objectContaining(sent)])
+})
+
+test('a user who types on after he has sent a complaint can send it again', async () => {
+  const { page, open, tap, dialog } = office.mine
+  await page.goto('/')
+  await open(`/pages/tabbar/tabbar-2/complain/Edit?fkId=${office.clerk.user._id}&back=1`)
+  await fillIn('remarks', '天天打电话。')
+  await tap('提交')
+  await says('操作已完成！')
+  await fillIn('remarks', '天天打电话，连周日也打。')
+  await dialog().getByText('还没有保存').waitFor()
+  await pauseToRead()
+  await page.getByRole('button', { name: '继续编辑' }).tap()
+  await tap('提交')
+  const sent = () => office.boss.find('T_complain ', { remarks: { $regex: '天天' } })
+  await expect.poll(sent).toMatchObject([{ remarks: '天天打电话，连周日也打。' }])
 })
 
 test('a sent complaint closes only itself, and not the page that its writer has opened over it', async () => {

@@ -48,7 +48,7 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
         // first the user reads that his letter is stored, and a moment later the thanks
         this.$life.later(SECOND, () => {
           toast(thanks)
-          this.$life.later(2 * SECOND, () => void this.$page.leave())
+          this.$life.later(2 * SECOND, this.closeSaved)
         })
       },
       submit() {
