@@ -202,6 +202,14 @@ describe('any other record', () => {
     ])
   })
 
+  test('an approval names the request that it answers, and not its id', async () => {
+    const fa = await page('personnel/audit', -1)
+    const leave = { supplier: '沈秋分', cause: '探亲', startDate: 1700000000000 }
+    fa.referred = { l1: { record: leave, page: await page('personnel/holiday') } }
+    await print9({ productId: 'l1', tbname: 'T_holiday', type: '请假', audit: '0' }, fa)
+    expect(job().lines[1]).toEqual(['沈秋分 探亲 2023-11-15 06:13:20', '请假', '请假', '待处理'])
+  })
+
   test('a record with more than nine columns to a line is refused, unless its table says which ones to print', async () => {
     const fa = await page('finance/salary')
     fa.detail.printColumns = undefined

@@ -13,12 +13,12 @@ import {
   noteRow,
   printedRow,
   recordColumns,
+  recordRow,
   withoutEmptyColumns,
 } from './printLines.ts'
 import { zuvData } from '#app/common/request/request.ts'
 import { cardRows, headlineOf } from './sums.ts'
 import { signature } from './outsiders.ts'
-import { cellText } from '#app/common/text/texts.ts'
 
 type Table = string[][]
 
@@ -66,7 +66,7 @@ export async function print9(record: Doc, fa: PageData, cardTbname?: string): Jo
   }
   const rows = fa.detail?.tbname
     ? (record.detail || []).map((line: Doc) => printedRow(line, columns, fa.detail))
-    : [columns.map((column) => cellText(record[column.id], column))]
+    : [recordRow(record, columns, fa)]
   const lines = [columns.map((column) => headingOf(column, fa.detail)), ...rows]
   return addJob(fa, recordHead(record, fa, cardTbname), dropsEmptyColumns ? withoutEmptyColumns(lines) : lines)
 }

@@ -9,18 +9,18 @@ import { cardText } from '#app/common/text/texts.ts'
 
 const MOST_TEXTS = 3
 
-export function describeRecords(records: Doc[], fa?: PageData): string {
+export function describeRecords(records: Doc[], fa?: PageData, inWords = cardText): string {
   const [record] = records
-  return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa)) || `共 ${records.length} 条`
+  return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa, inWords)) || `共 ${records.length} 条`
 }
 
-function nameOf(record: Doc, fa: PageData): string {
+function nameOf(record: Doc, fa: PageData, inWords: typeof cardText): string {
   const { listMode, columns } = fa.tb_options!
   const textOf = ({ colname, cnColName, checked }: CardSlot) => {
     const value = record[colname]
     if (typeof value === 'object' || ['images', 'productId'].includes(colname)) return ''
     const column = columns.find(({ id }) => id === colname)
-    const text = cardText(value, column)
+    const text = inWords(value, column)
     // the user would not know what a number without its title stands for
     return checked && isNumeric(text) ? `${cnColName}:${text}` : text
   }
