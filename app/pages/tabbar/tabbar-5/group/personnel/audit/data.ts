@@ -2,7 +2,7 @@ import { bookkeeping, col, labelledSlot, locked, sheet, slot, typedBefore } from
 import { approval, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
-/** When a worker asks for leave or money, the server adds a row here, for a superior's answer. */
+/** When a worker asks for leave or money, the server adds a row here. His superior answers in words, in `cause`. */
 export default {
   tbname: 'T_audit',
   cardNumBoxshow: true,
