@@ -25,7 +25,7 @@ export const titles: Titles = {
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
   const byName = new Map<string, Doc | undefined>()
-  for (const one of staff) byName.set(one.name, byName.has(one.name) ? undefined : one)
+  for (const one of staff) byName.set(nameOf(one), byName.has(nameOf(one)) ? undefined : one)
   const punches = new Map<string, Doc>()
   const notOnStaff = new Set<string>()
   const incompleteRows: number[] = []
@@ -37,9 +37,9 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
     if (times.length < written.length) incompleteRows.push(at + 2)
     if (!times.length) continue
     const number = jobNumberOf(row)
-    const person = number ? byNumber.get(number) : byName.get(name)
+    const person = number ? byNumber.get(number) : byName.get(nameOf(row))
     // some machines have their own number for each worker, which can be the same as a colleague's job number
-    const isNameOfAnother = name !== person?.name && byName.has(name)
+    const isNameOfAnother = byName.has(nameOf(row)) && nameOf(person ?? {}) !== nameOf(row)
     if (!person?.jobNum || isNameOfAnother) {
       notOnStaff.add(`${row.jobNum ?? ''}${name}`)
       continue
@@ -50,6 +50,9 @@ export function punchesIn(rows: Doc[], staff: Doc[]) {
   }
   return { punches: [...punches.values()], notOnStaff: [...notOnStaff], incompleteRows }
 }
+
+/** Users write 罗 军 so that short names look as wide as long ones. */
+const nameOf = ({ name }: Doc) => String(name ?? '').replace(/\s/g, '')
 
 /** Some machines write a row for each punch, others one for each day. Times that can't be read are NaN. */
 function timesIn({ date, came, left }: Doc): number[] {

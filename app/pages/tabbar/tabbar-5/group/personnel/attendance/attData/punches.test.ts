@@ -119,6 +119,21 @@ test('punches without a job number are matched to workers by name; `notOnStaff` 
   expect(notOnStaff).toEqual(['77王', '21罗', '周', '王', '新'])
 })
 
+test('a worker is also found if his name is spaced out in the file, as short names often are', () => {
+  const { punches, notOnStaff } = punchesIn(
+    rowsBelow(
+      [
+        ['工号', '姓名', '时间'],
+        [21, '罗 军', '2026-12-03 8:00'],
+        [null, '罗　军', '2026-12-03 18:00'],
+      ],
+      titles,
+    ),
+    [...staff, { _id: 'j', name: '罗军', jobNum: '040' }],
+  )
+  expect([punches.map(({ name }) => name), notOnStaff]).toEqual([['罗军'], ['21罗 军']])
+})
+
 test('`incompleteRows` are those whose time has no person or no day, as where cells are merged, or can’t be read', () => {
   const { punches, incompleteRows } = read(
     ['工号', '日期', '时间'],
