@@ -190,20 +190,30 @@ test('a user whose import of goods gets no answer reads that they may be stored,
   errors.splice(0)
 })
 
-test('a user imports goods from a web page that Excel has saved in the Chinese encoding, with merged cells', async () => {
-  const { page, command, says } = office.mine
+const importFile = (content: string) => {
+  const file = { name: '商品.xls', mimeType: 'application/vnd.ms-excel', buffer: Buffer.from(content, 'latin1') }
+  return chooseFiles(office.mine.page, () => office.mine.command('导入Excel'), file)
+}
+
+test('a user who imports an XML file is asked for an xlsx file', async () => {
   await open('production/takeStock/List?id=x&back=1')
-  // the headings 名称, 描述, 厚度 and 尺寸, and the article 纸 in two sizes
-  const table = `<tr><td>\xc3\xfb\xb3\xc6<td>\xc3\xe8\xca\xf6<td>\xba\xf1\xb6\xc8<td>\xb3\xdf\xb4\xe7
-    <tr><td rowspan=2>\xd6\xbd<td colspan=2><td>1.10
-    <tr><td colspan=2><td>1.20`
-  const content = `<html><meta content="text/html; charset=gb2312"><table>${table}</table></html>`
-  const buffer = Buffer.from(content, 'latin1')
-  const file = { name: '商品.xls', mimeType: 'application/vnd.ms-excel', buffer }
-  await chooseFiles(page, () => command('导入Excel'), file)
-  await says('操作完成')
-  expect(await office.boss.find('T_Product', { name: '纸' })).toMatchObject([{ size: '1.10' }])
+  await importFile('<?xml version="1.0"?><Workbook><Worksheet><Table><Row/></Table></Worksheet></Workbook>')
+  await office.mine.says('无法读取，请选择 xlsx 格式的文件')
 })
+
+test.each([['names the Chinese encoding, as Excel does', '<meta content="text/html; charset=gb2312">', '1.10']])(
+  'a user imports goods with merged cells from a web page that %s',
+  async (_, head, size) => {
+    await open('production/takeStock/List?id=x&back=1')
+    // the headings 名称, 描述, 厚度 and 尺寸, and the article 纸
+    const table = `<tr><td>\xc3\xfb\xb3\xc6<td>\xc3\xe8\xca\xf6<td>\xba\xf1\xb6\xc8<td>\xb3\xdf\xb4\xe7
+    <tr><td rowspan=2>\xd6\xbd<td colspan=2><td>${size}
+    <tr><td colspan=2><td>1.30`
+    await importFile(`<html>${head}<table>${table}</table></html>`)
+    await office.mine.says('操作完成')
+    expect(await office.boss.find('T_Product', { name: '纸', size })).toHaveLength(1)
+  },
+)
 
 test('a worker opens the form for leave or a loan from the menu; his request reaches his superior and the owner', async () => {
   const { boss, clerk } = office

@@ -34,8 +34,9 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   // a file from a cloud drive may not be on the phone yet
   const beginning = await file.slice(0, 1000).text().catch(unreadable)
   if (/^\s*</.test(beginning)) {
-    const page = await decoded(file, beginning).catch(unreadable)
-    return { rows: rowsBelow(cellsOf(page), titles), unreadSheets: [] }
+    const cells = cellsOf(await decoded(file, beginning).catch(unreadable))
+    // some programs write spreadsheets as XML, which has no tables of a web page
+    return cells.length ? { rows: rowsBelow(cells, titles), unreadSheets: [] } : unreadable()
   }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
   // if a later sheet is damaged, the first one is read alone
