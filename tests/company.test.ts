@@ -201,19 +201,19 @@ test('a user who imports an XML file is asked for an xlsx file', async () => {
   await office.mine.says('无法读取，请选择 xlsx 格式的文件')
 })
 
-test.each([['names the Chinese encoding, as Excel does', '<meta content="text/html; charset=gb2312">', '1.10']])(
-  'a user imports goods with merged cells from a web page that %s',
-  async (_, head, size) => {
-    await open('production/takeStock/List?id=x&back=1')
-    // the headings 名称, 描述, 厚度 and 尺寸, and the article 纸
-    const table = `<tr><td>\xc3\xfb\xb3\xc6<td>\xc3\xe8\xca\xf6<td>\xba\xf1\xb6\xc8<td>\xb3\xdf\xb4\xe7
+test.each([
+  ['names the Chinese encoding, as Excel does', '<meta content="text/html; charset=gb2312">', '1.10'],
+  ['does not name its encoding', '', '1.20'],
+])('a user imports goods with merged cells from a web page that %s', async (_, head, size) => {
+  await open('production/takeStock/List?id=x&back=1')
+  // the headings 名称, 描述, 厚度 and 尺寸, and the article 纸
+  const table = `<tr><td>\xc3\xfb\xb3\xc6<td>\xc3\xe8\xca\xf6<td>\xba\xf1\xb6\xc8<td>\xb3\xdf\xb4\xe7
     <tr><td rowspan=2>\xd6\xbd<td colspan=2><td>${size}
     <tr><td colspan=2><td>1.30`
-    await importFile(`<html>${head}<table>${table}</table></html>`)
-    await office.mine.says('操作完成')
-    expect(await office.boss.find('T_Product', { name: '纸', size })).toHaveLength(1)
-  },
-)
+  await importFile(`<html>${head}<table>${table}</table></html>`)
+  await office.mine.says('操作完成')
+  expect(await office.boss.find('T_Product', { name: '纸', size })).toHaveLength(1)
+})
 
 test('a worker opens the form for leave or a loan from the menu; his request reaches his superior and the owner', async () => {
   const { boss, clerk } = office

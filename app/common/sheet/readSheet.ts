@@ -48,10 +48,16 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   return { rows: rowsBelow(sheets[0]?.data ?? [], titles), unreadSheets: unreadSheets.map(({ sheet }) => sheet) }
 }
 
-/** A web page names its encoding at its beginning. Excel, for example, saves Chinese pages in GB2312. */
+/** Excel saves Chinese pages in GB2312, and names this encoding at their beginning. Other programs may not name it. */
 async function decoded(page: Blob, beginning: string): Promise<string> {
+  const content = await page.arrayBuffer()
   const [, encoding] = /charset=["']?([\w-]+)/i.exec(beginning) ?? []
-  return new TextDecoder(encoding).decode(await page.arrayBuffer())
+  if (encoding) return new TextDecoder(encoding).decode(content)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(content)
+  } catch {
+    return new TextDecoder('gb18030').decode(content)
+  }
 }
 
 function refuse(reason: string): never {
