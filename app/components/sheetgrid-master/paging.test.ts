@@ -11,7 +11,14 @@ const records = [1, 2, 9, 3, 8, 7, 6, 5, 4].map((price) => ({ _id: `${price}`, p
 
 vi.mock('#app/common/request/request.ts', () => ({ request: async () => true, rowsOf: async () => [...records] }))
 vi.mock('#app/kit/cloud.ts', () => ({ call: vi.fn(), TOKEN_KEY: '' }))
-vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn(), waitFor: (work: unknown) => work }))
+const sign = vi.hoisted(() => ({ isShown: false }))
+vi.mock('#app/kit/dialogs.ts', () => ({
+  toast: vi.fn(),
+  waitFor: (work: Promise<unknown>) => {
+    sign.isShown = true
+    return work.finally(() => (sign.isShown = false))
+  },
+}))
 
 beforeEach(() => {
   vi.mocked(call).mockImplementation(async (_, { matchObj, page, pageSize }: any) => {
@@ -29,7 +36,11 @@ function sheetWithFirstPage() {
   const grid = {
     options: { columns, data },
     put: (at: number, rows: Cells[]) => data.splice(at, 0, ...rows),
-    replaceAll: (rows: Cells[]) => data.splice(0, Infinity, ...rows),
+    replaceAll(rows: Cells[]) {
+      // rows that move without a sign slip away under the user's finger
+      expect(sign.isShown).toBe(true)
+      data.splice(0, Infinity, ...rows)
+    },
     search() {},
     draw() {},
     frame: { toTop() {}, screensBelow: () => data.length },

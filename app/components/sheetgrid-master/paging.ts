@@ -153,9 +153,13 @@ export function loadmore(sheet: Sheet, direction: string) {
 
 /** Sorts the whole table, not only what is loaded: the first rows come at once, the others as the user scrolls. */
 export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
+  if (isFullyLoaded(sheet) || sheet.excelin) return sheet.grid!.sort(x, descending)
+  await waitFor(sortByServer(sheet, x, descending), '正在排序')
+}
+
+async function sortByServer(sheet: Sheet, x: number, descending: boolean) {
   const { grid, fa } = sheet
-  if (isFullyLoaded(sheet) || sheet.excelin) return grid!.sort(x, descending)
-  const ids = await waitFor(idsSortedBy(sheet, x, descending), '正在排序').catch(() => undefined)
+  const ids = await idsSortedBy(sheet, x, descending).catch(() => undefined)
   // each page may begin to load the next one
   let awaited
   while (awaited !== sheet.pageLoading) await (awaited = sheet.pageLoading)
