@@ -44,7 +44,7 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
   const changeIn = (field: string) => (one: Settled) => changeOf(field, one, lastMonthLines.get(one.staff._id)?.basis)
   addNote('固薪与上月不同，整月按新固薪计', changeIn('salary'))
   addNote('保底薪资与上月不同，整月按新保底薪资计', (one) => !changeIn('salary')(one) && changeIn('minSalary')(one))
-  addNote('当月有预支工资，请在“预借”中扣除', ({ staff, line }) => line && advances.get(staff._id))
+  addNote('当月申请过预支工资，已发放的请在“预借”中扣除', ({ staff, line }) => line && advances.get(staff._id))
   addNote('其它待遇已过截止日期，仍在计算', hasExpired)
   const days = new Map((await daysInDoubt(db, gid, period, settled)).map(({ one, says }) => [one, says]))
   for (const says of new Set(days.values())) addNote(says, (one) => days.get(one) === says)
