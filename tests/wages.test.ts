@@ -306,3 +306,26 @@ test('a machine’s punches are imported once; the user reads which people the c
   }
   await card('沈秋分').first().waitFor()
 })
+
+test('a user who saves a pay run reads that a colleague has corrected piece work since the form opened, and pays it', async () => {
+  const { shown, command, page } = office.mine
+  const { boss } = office
+  const supplier_fid = (await boss.first('T_staff', { name: '沈秋分' }))!._id
+  const line = shown().locator('.field-line', { hasText: '沈秋分' })
+  await begin(office.mine, 'finance/salary', 'structure')
+  await line.getByText('应发：3250.5').waitFor()
+  await page.getByRole('button', { name: '知道了' }).tap()
+  await boss.store('T_work', {
+    supplier: '沈秋分',
+    supplier_fid,
+    names: '礼袋',
+    dueAmount: 80,
+    register_date: at(9, 11),
+  })
+  await command('保存')
+  await page.getByText('明细有变动，已按最新数据计算').waitFor()
+  await page.getByRole('button', { name: '知道了' }).tap()
+  await line.getByText('应发：3330.5').waitFor()
+  await command('保存')
+  await page.getByText('再存一份会重复计算').waitFor()
+})

@@ -16,7 +16,7 @@ import { modal, toast } from '#app/kit/dialogs.ts'
 import { columnsOf, idsOf, titlesOf } from '#app/common/record/columns.ts'
 import { recalculate } from './amounts.ts'
 import type { Editor } from './editor.ts'
-import { lacksLines, updateLines } from './line-making.ts'
+import { checkMadeLines, lacksLines } from './line-making.ts'
 
 /** Checks or fills the fields of these columns one by one: a later field may need the value of an earlier one. */
 export async function runChecks(editor: Editor, from: number, to: number, pass: Pass) {
@@ -40,8 +40,7 @@ export async function finishAndCheck(editor: Editor, runsAllChecks = false): Pro
   const columns = columnsOf(editor.fa)
   await editor.form()?.finish()
   await editor.pending.finish()
-  // the phone may have had no network when the form was to make the lines
-  if (lacksLines(editor)) await updateLines(editor).catch(() => {})
+  await checkMadeLines(editor)
   if (editor.refusals === refusals) await repeatChecks(editor)
   if (refill(record, columns)) recalculate(editor)
   const wrongField = unreadableNumber(record, columns) ?? tellEmptiedField(editor)

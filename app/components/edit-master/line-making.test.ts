@@ -4,7 +4,7 @@ import { sum } from '#model/amount.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
-import { lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
+import { checkMadeLines, lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
 import { Pending } from '#app/kit/pending.ts'
 import { lineOperations } from '../type-master/line-operations.ts'
 
@@ -119,6 +119,18 @@ test.each([
   await updateLines(run)
   await updateLines(run)
   expect([vi.mocked(modal).mock.calls.length, run.refusals]).toEqual([told, refused])
+})
+
+test('if the lines have changed since the form made them, the save stops once, and the user sees the new ones', async () => {
+  const run = Object.assign(payRun(), { phase: 'saving' })
+  await touched(run)
+  const refusals = async () => (await checkMadeLines(run), run.refusals)
+  expect(await refusals()).toBe(0)
+  pay.mockRejectedValueOnce(false)
+  expect([await refusals(), lacksLines(run)]).toEqual([0, true])
+  pay.mockResolvedValue(linesFor('AB', 22))
+  expect([await refusals(), shown(run)]).toEqual([1, 'A 22 2200, B 22 2200'])
+  expect([await refusals(), lacksLines(run)]).toEqual([1, false])
 })
 
 test('if the form itself removes a line while the user is asked whether to delete it, all other lines stay', async () => {

@@ -91,6 +91,17 @@ export async function updateLines(editor: Editor) {
   void showWarning(warning)
 }
 
+/** Runs before a save: a colleague may have corrected piece work or punches since the form made its lines. */
+export async function checkMadeLines(editor: Editor) {
+  const { made } = editor
+  if (!made) return
+  const valuesBefore = isFilled(made) && JSON.stringify(made.lines)
+  await updateLines(editor).catch(() => {})
+  if (!valuesBefore || JSON.stringify(made.lines) === valuesBefore) return
+  if (editor.phase === 'saving') editor.refusals++
+  void showWarning('明细有变动，已按最新数据计算')
+}
+
 const showWarning = (text: string) =>
   modal({
     title: '请核对',
