@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'
 import type { TableData } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
@@ -36,6 +37,7 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
 
   return defineComponent({
     extends: editPage(table, { start, otherSuffix: '详情' }),
+    data: () => ({ tappedAt: 0 }),
     methods: {
       navbarClick(command: string) {
         if (command === 'submit') this.submit()
@@ -46,7 +48,7 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
       editEvent([, kind]: MainEvent) {
         if (kind !== 'listEvent') return
         // first the user reads that his letter is stored, and a moment later the thanks
-        this.$life.later(SECOND, () => {
+        this.$life.later(Math.max(this.tappedAt + SECOND - now(), 0), () => {
           toast(thanks)
           this.$life.later(2 * SECOND, this.closeSaved)
         })
@@ -59,6 +61,7 @@ export function letterPage(table: TableData, { addSuffix = '', requiredFields, t
           editor.leadToField(missingField)
           return toast(requiredFields[missingField]!)
         }
+        this.tappedAt = now()
         void editor.valueCheck(0, Infinity)
         void editor.UpdateAll('', letter)
       },
