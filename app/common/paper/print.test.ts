@@ -206,8 +206,12 @@ describe('any other record', () => {
     const fa = await page('personnel/audit', -1)
     const leave = { supplier: '沈秋分', cause: '探亲', startDate: 1700000000000 }
     fa.referred = { l1: { record: leave, page: await page('personnel/holiday') } }
-    await print9({ productId: 'l1', tbname: 'T_holiday', type: '请假', audit: '0' }, fa)
-    expect(job().lines[1]).toEqual(['沈秋分 探亲 2023-11-15 06:13:20', '请假', '请假', '待处理'])
+    const approval = { productId: 'l1', tbname: 'T_holiday', type: '请假', audit: '0' }
+    const request = '沈秋分 探亲 2023-11-15 06:13:20'
+    await print9(approval, fa)
+    expect(job().lines[1]).toEqual([request, '请假', '请假', '待处理'])
+    await printList([approval], fa)
+    expect(job().lines[1]![0]).toBe(request)
   })
 
   test('a record with more than nine columns to a line is refused, unless its table says which ones to print', async () => {

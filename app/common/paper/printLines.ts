@@ -4,10 +4,9 @@ import type { Doc } from '#model/request.ts'
 import { SOLD_KEY } from '#model/voucher.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
-import { describeRecords } from '#app/common/record/describe.ts'
-import { referredBy } from '#app/common/record/referred.ts'
+import { referredInWords } from '#app/common/record/describe.ts'
 import { withoutPrivateColumns } from './outsiders.ts'
-import { cellText, paperText } from '#app/common/text/texts.ts'
+import { cellText } from '#app/common/text/texts.ts'
 
 const columnsOf = (fa?: PageData): Column[] => fa?.tb_options?.columns ?? []
 const isRecord = (value: unknown): value is Doc => typeof value === 'object' && value !== null
@@ -25,12 +24,10 @@ export const recordColumns = (fa: PageData) =>
     columnsOf(fa).filter(({ isPrint, hidden }) => isPrint && !hidden),
   )
 
-/** An approval refers to a request for leave or money by its id: on paper the request itself is named. */
-export function recordRow(record: Doc, columns: Column[], fa: PageData): string[] {
-  const request = referredBy(fa, record.productId)
-  const requestInWords = request ? describeRecords([request.record], request.page, paperText) : ''
-  return columns.map((column) => (column.id === 'productId' ? requestInWords : cellText(record[column.id], column)))
-}
+export const recordRow = (record: Doc, columns: Column[], fa: PageData): string[] =>
+  columns.map((column) =>
+    column.id === 'productId' ? referredInWords(record, fa) : cellText(record[column.id], column),
+  )
 
 /** The first row holds the titles. */
 export function withoutEmptyColumns(table: string[][]): string[][] {

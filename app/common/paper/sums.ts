@@ -3,6 +3,7 @@ import { restHint } from '#model/open-records.ts'
 import type { Doc } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { referredInWords } from '#app/common/record/describe.ts'
 import { paperText } from '#app/common/text/texts.ts'
 
 export const showsSums = (fa: PageData) =>
@@ -22,6 +23,7 @@ export function cardRows<Cell = string>(
   const slots = listMode.filter(isShown)
   const columnOf = ({ colname }: CardSlot) => columns.find(({ id }) => id === colname)
   const textIn = (record: Doc, slot: CardSlot) => {
+    if (slot.colname === 'productId') return referredInWords(record, fa)
     const text = paperText(record[slot.colname], columnOf(slot))
     const rest = slot.colname === 'dueAmount' && restHint(record, slot.colname)
     return rest ? `${text}（${rest}）` : text

@@ -5,13 +5,19 @@ import type { Doc } from '#model/request.ts'
 import type { CardSlot } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
 import { referredBy } from './referred.ts'
-import { cardText } from '#app/common/text/texts.ts'
+import { cardText, paperText } from '#app/common/text/texts.ts'
 
 const MOST_TEXTS = 3
 
 export function describeRecords(records: Doc[], fa?: PageData, inWords = cardText): string {
   const [record] = records
   return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa, inWords)) || `共 ${records.length} 条`
+}
+
+/** For paper: an approval refers to a request for leave or money by its id, and the user reads what was asked for. */
+export function referredInWords({ productId }: Doc, fa: PageData): string {
+  const referred = referredBy(fa, productId)
+  return referred?.page?.tb_options ? describeRecords([referred.record], referred.page, paperText) : ''
 }
 
 function nameOf(record: Doc, fa: PageData, inWords: typeof cardText): string {
