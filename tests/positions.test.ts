@@ -200,3 +200,20 @@ test('the owner is told when he gives a worker a position without any right, but
   await expect.poll(route).not.toContain('staff/Edit')
   await boss.change('T_staff', _id, { state: '1' })
 })
+
+test.each([
+  ['add', '去添加', () => `List?id=${gid}`],
+  ['change', '保存', (_id: string) => `Edit?_id=${_id}`],
+])('a worker whose rights get lost in a weak network can %s records once it is back', async (_, offered, address) => {
+  const _id = await office.boss.store('T_Product', { name: '礼盒', unit: '个' })
+  await appointFor('商品名称')
+  const { page, open, button } = await office.clerk.phone()
+  let asked = 0
+  await page.route('**/fn/ZSGC', (route) => {
+    const isForRights = /"tbname":"T_staff".*T_position/.test(route.request().postData()!)
+    return isForRights && ++asked <= 4 ? route.abort() : route.fallback()
+  })
+  await open(`${GROUP}/production/product/${address(_id)}&back=1`)
+  await button(offered).waitFor()
+  expect(asked).toBeGreaterThan(4)
+})

@@ -5,6 +5,7 @@ import type { RightsEntry } from '#model/rights.ts'
 import type { Doc, Filter } from '#model/request.ts'
 import type { Column, Rights } from '#model/table.ts'
 import { closedFields, ownerOfLines, placeOf, placesOf, sharedFields } from '#app/tables.ts'
+import { repeatUntilAnswered } from '#app/kit/cloud.ts'
 import { toast } from '#app/kit/dialogs.ts'
 import type { PageData, Tool } from '#app/common/data/com.ts'
 import { da } from '#app/common/data/da.ts'
@@ -140,7 +141,7 @@ export async function setPermission(fa: PageData, route = da.routes.at(-1) ?? ''
   let isKnown = true
   if (!da.staffData && !da.share && !isCreator()) {
     fa.permission = { ...LOOK_ONLY }
-    isKnown = await ownStaff().then(
+    isKnown = await repeatUntilAnswered(() => ownStaff()).then(
       () => true,
       () => false,
     )
