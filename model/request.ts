@@ -105,7 +105,7 @@ export const lateSaveKeys = ({ [CORRECTS_KEY]: keys }: Doc): string[] =>
 const MOST_KEYS = 100
 
 /**
- * Sent with a change: amounts, lists, and the leave or loan that an application names, as the form had loaded them. They
- * show what a colleague has changed since.
+ * Sent with changed amounts and lists: their earlier values, as the form had loaded them. These show the server what a
+ * colleague has changed since. A superior who decides on a loan, for example, also sends the loan as he has read it.
  */
 export const SEEN_FIELDS = 'form_seen'

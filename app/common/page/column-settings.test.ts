@@ -74,7 +74,7 @@ test('without saved settings the columns stay as the table describes them', asyn
 })
 
 test.each([false, true])(
-  'for colleagues the account column does not change when a worker who can’t see it saves column settings (hidden: %j)',
+  'a worker who can’t see the account column saves column settings: for his colleagues that column stays as it was (hidden: %j)',
   async (isHidden) => {
     const state = sheet([column('name'), column('payAccount', 'array', { hidden: isHidden })])
     const { fa } = state

@@ -11,7 +11,7 @@ const columns = [
 ]
 const lineColumns = [col('productId', '引用ID', 'cardObj'), col('quantity', '数量', 'number')]
 
-test('two users change a record: both changes stay; in the same field the user who saves last keeps his value, and is told the other value', () => {
+test('two users change a record: both changes stay; if both change the same field, the user who saves last keeps his value, and is told his colleague’s value', () => {
   const line = (_id: string, quantity: number, existCount = 5): Doc => ({
     _id,
     quantity,

@@ -1,7 +1,10 @@
 import { bookkeeping, col, sheet, slot, withoutLinks } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Print terminals are programs on the computers of a company. Each one stores here when it last ran. */
+/**
+ * Print terminals are programs on the computers of a company. Each one has a record here, with its printers and the time
+ * at which it last ran.
+ */
 export default {
   tbname: 'T_online',
   mainID: 'uid',
