@@ -37,7 +37,7 @@ test('a delivery stays in the company in which it was begun, although its user o
   expect(await boss.first('T_outProduct', { names: '两家公司' })).toMatchObject({ gid, supplier: '白鹭茶行' })
 })
 
-test('a reloaded page stays in its company, although another window has switched to another', async () => {
+test('a reloaded page stays in its company, although the user has opened another company in another window', async () => {
   const { boss, mine } = office
   const supplier_fid = await boss.store('T_groupBook', { nickname: '晨露花房', groupCode: 'CLHF0' })
   const delivery = { supplier: '晨露花房', supplier_fid, names: '花盒', dueAmount: 20 }

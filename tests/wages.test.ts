@@ -307,7 +307,7 @@ test('a machine’s punches are imported once; the user reads which people the c
   await card('沈秋分').first().waitFor()
 })
 
-test('a user who saves a pay run reads that a colleague has corrected piece work since the form opened, and pays it', async () => {
+test('if a colleague enters piece work while a user makes a pay run, the user is told when he saves, and the form shows the new pay', async () => {
   const { shown, command, page } = office.mine
   const { boss } = office
   const supplier_fid = (await boss.first('T_staff', { name: '沈秋分' }))!._id

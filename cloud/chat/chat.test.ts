@@ -106,7 +106,7 @@ test('a message of any kind, such as a picture, arrives as the same kind', async
   expect(items.map((item: LogItem) => item.contentType)).toEqual(types)
 })
 
-test('each device hears what the others have done since it last asked', async () => {
+test('a user’s phone learns what he has meanwhile done on his computer', async () => {
   const [anna, ben] = await twoFriends()
   const { at } = await receive(anna)
   expect((await receive(anna, at)).friends).toEqual([])
@@ -257,7 +257,7 @@ describe('a user’s chat log', () => {
 test.each([
   ['without a text', { content: '' }, 400],
   ['without an id', { hasBeenSentId: '' }, 400],
-  ['too long for its receiver, whose phone loads it unasked', { content: 'x'.repeat(30_000) }, 413],
+  ['with a text of 30,000 characters', { content: 'x'.repeat(30_000) }, 413],
   ['in the name of another user', { nickname_fid: 'somebody' }, 401],
   ['a picture from elsewhere', { contentType: 3, content: 'https://elsewhere.example/seen.png' }, 400],
 ])('a message is refused: %s', async (_, fault, status) => {

@@ -42,7 +42,7 @@ const SUMMED = ['dueAmount', 'amount', 'quantity']
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const namedFields = fieldsIn(datar.matchObj)
-  // `allExcept` lists all visible fields: the sum of a field that it doesn't list is 0
+  // a field that `allExcept` does not name is hidden, and its sum is 0
   const hiddenSums = SUMMED.filter((field) =>
     view.hiddenFields!.some((hidden) => hidden.allExcept && hides(hidden, field)),
   )

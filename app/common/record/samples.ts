@@ -1,12 +1,12 @@
+/** The forms of a new worker and a résumé show sample documents, jobs and accounts. Untouched ones are not stored. */
 import type { Doc } from '#model/request.ts'
 
 /**
- * These samples are usually right: the kind of a document, such as "身份证", the worker's name as the holder of his
- * account, and his last position, "职员". They are stored if the user has changed something else in their row.
+ * In these fields the sample is usually right: "身份证" as the kind of a document, the worker's name as the holder of
+ * his account, "职员" as his last position. The sample is stored if the user has changed another field of the same row.
  */
 const USUALLY_RIGHT = ['name', 'usName', 'positionName']
 
-/** The forms of a new worker and a résumé show sample documents and accounts. Untouched ones are not stored. */
 export function dropSamples(record: Doc, samples: Record<string, Doc[]> = {}) {
   for (const [field, [sample = {}]] of Object.entries(samples)) {
     const keys = Object.keys(sample)

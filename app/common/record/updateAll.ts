@@ -16,7 +16,8 @@ export async function UpdateAll(record: Doc, { _id, ...content }: Doc, fa: PageD
     const send = (datar: Pick<Datar, 'M_action' | 'matchObj'>) =>
       waitFor(zuvData({ datar: { tbname, contentObj: content, ...datar }, typed: true }), '正在更新...')
     if (!_id) record._id = (await send({ M_action: 'TianJia' })).id
-    // If the answer to an earlier try got lost, the server has kept the text of that try: so the text is sent again.
+    // If the answer to an earlier `TianJia` got lost, the server has stored the older text, and the repeated `TianJia`
+    // has not replaced it. So `XiuGai` sends the present text.
     const reply = await send({ M_action: 'XiuGai', matchObj: recordFilter(fa, record._id) })
     if (reply?.updated) {
       toast('操作已完成！')

@@ -58,7 +58,7 @@ test('the form of a new worker shows sample values, and does not store those tha
   })
 })
 
-test('a new worker keeps the position that the user has typed for his last job, also one as common as 职员', () => {
+test('the form of a new worker stores the last job that the user has typed, even if its position is 职员, as in the sample', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方' }
   fillPersonSamples(typingEvent(record), fa)
