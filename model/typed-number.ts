@@ -6,7 +6,7 @@ const WITH_COMMA = /^(\d+,\d{1,2}|0,\d+)$/
 const NUMERAL = /^(\d+\.?\d*|\.\d+)$/
 const LONGEST = 100
 
-/** Reads a typed or pasted "¥1,200元" as 1200. A text that may mean another number, or none, stays as it is. */
+/** Reads a typed or pasted "¥1,200元" as 1200. A text whose number is unclear, such as "1,2000", stays as it is. */
 export function readNumber(text: string): string {
   if (text.length > LONGEST) return text
   // 5² is neither 5 nor 52

@@ -146,7 +146,7 @@ test('a user who has chosen goods from a long list can go through all goods with
   expect(await offered.count()).toBe(23)
 })
 
-test('a user whose suggestions get lost in a weak network is told so, and loads them again by a tap', async () => {
+test('if the suggestions for a field get lost in a weak network, the app says so, and the user loads them again by a tap', async () => {
   const { page, open, field } = office.mine
   await office.boss.store('T_Product', { name: '蓝卡纸' })
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)

@@ -179,7 +179,7 @@ test('a user who looks at his own requests for leave finds the way to those of a
   await card('搬家').waitFor()
 })
 
-test('the owner is told when he gives a worker a position without any right, but not when that worker leaves', async () => {
+test('the app warns an owner who gives a worker a position without any rights, but not again when that worker leaves', async () => {
   const { boss, clerk, mine } = office
   const { page, open, field, card, tap, route, says } = mine
   await boss.store('T_position', { jobName: '学徒', permission: '' })

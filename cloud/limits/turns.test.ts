@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Turns } from './turns.ts'
 
-test('requests get their turns in the order in which they come, but no caller has more turns at a time than his limit', async () => {
+test('a request waits while its caller has two turns, or all callers together have three', async () => {
   const turns = new Turns({ each: 2, all: 3 })
   const working: string[] = []
   const endTurn: Record<string, () => void> = {}

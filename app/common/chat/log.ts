@@ -85,7 +85,7 @@ export function friendFromPhone(friend: Doc): Doc {
   return { ...friend, log: mergeLog({ ...friend, log: [] }, withoutUnsent(friend)) }
 }
 
-/** Loads messages from before the first one that the chat shows. Returns whether the chat then has all. */
+/** Loads messages from before the first one that the chat shows. Returns whether the chat is then complete. */
 export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boolean> {
   const first = (friend.log as LogItem[]).find(({ register_date }) => register_date)
   if (!first) return true

@@ -49,7 +49,7 @@ test('the sheet also sends the old version of a changed list, so that the server
   expect(vi.mocked(upOldData).mock.lastCall![2][SEEN_FIELDS]).toEqual({ liaisons: [{ name: '乙' }] })
 })
 
-test('if a user marks two new addresses as the default, the last one is it, on the server and in the sheet', async () => {
+test('if a user marks two new addresses as the default, only the second one stays marked, on the server and in the sheet', async () => {
   const columns = ['_id', 'theDefault'].map((id) => ({ id, title: id, type: id === '_id' ? 'text' : 'radio' }))
   const rows = ['a', 'b'].map((_id) => rowOf({ _id, theDefault: '1' }, columns))
   const fa = { ...pageData({ tbname: 'T_address' }), tb_options: { columns } }

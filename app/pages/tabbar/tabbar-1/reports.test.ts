@@ -64,10 +64,10 @@ test('the chart adds up the work of each worker by month, and leaves out work wi
 })
 
 test.each([
-  ['sold', 5, 100, 2, 40],
-  ['taken back', -5, -100, -2, -40],
-  ['sold, and deducted from his work', 5, 100, -2, -40],
-])('a worker gets his part of the sales value of goods that were %s', (_, soldQuantity, amount, quantity, value) => {
+  ['adds his part of the value of goods sold', 5, 100, 2, 40],
+  ['subtracts his part of the value of goods taken back', -5, -100, -2, -40],
+  ['subtracts the value of goods whose quantity in his work record is below zero', 5, 100, -2, -40],
+])('for each worker the chart %s', (_, soldQuantity, amount, quantity, value) => {
   const quote2 = [{ _id: 'line', quantity: soldQuantity, amount }]
   expect(withSalesValue({ detail: [{ productId: 'line', quantity }], quote2 }).amount1).toBe(value)
 })

@@ -70,8 +70,8 @@ const conversation: Conversation = {
 }
 
 /**
- * Chat messages on their way to the receiver, and orders that tell a PC what to print. The chat page does not read this
- * table: it shows the `log` of a friend.
+ * Chat messages on their way to the receiver, and print orders for PCs. The chat page does not read this table: it shows
+ * the `log` of a friend.
  */
 export default {
   tbname: 'T_message',
