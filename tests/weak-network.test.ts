@@ -121,7 +121,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
     () => tap('保存'),
   )
 
-  // a job number that another worker has is refused in this network, too
+  // even in this weak network, a new worker can't get the job number of a colleague
   await repeatUntil(
     () => field('jobNum').isVisible(),
     () => open(`${GROUP}/personnel/staff/Edit?id=${gid}&back=1`),

@@ -64,7 +64,7 @@ function moreThanLeft(voucher: Voucher, item: Doc, lineAfter: Doc, stored: Doc =
   return isMore ? `是${plain(settles)}，未结的只有${plain(left)}${whichRecord(item)}` : ''
 }
 
-/** Asks about an advance to a worker without a minus: it would be added to his pay, and not deducted. */
+/** Asks about an advance that was typed without a minus: it would be added to the worker's pay, and not deducted. */
 function addedForDeducted({ lineColumns }: Voucher, lineAfter: Doc, stored: Doc = {}) {
   const isAdded = ({ id, deducts }: Column) =>
     deducts && toNumber(lineAfter[id]) > 0 && toNumber(lineAfter[id]) !== toNumber(stored[id])

@@ -11,7 +11,7 @@ import { addDefaultRows } from './company.ts'
 export async function ensureDemoCompany(tx: Database, { administrator, demo, demoGroupId }: Settings) {
   const [gid, uid] = [demoGroupId, administrator.id]
   const company = await findOne(tx, 'T_group', { _id: gid })
-  // The first start gave the company to the standard administrator. If ADMIN_ID now names a new one, he gets it.
+  // The standard administrator owns the company until ADMIN_ID names another user: then that user gets the company.
   if (company?.uid === FIRST_ADMINISTRATOR.id && uid !== company.uid) await update(tx, 'T_group', { _id: gid }, { uid })
   if (company) return
   const times = { register_date: now(), up_time: now() }

@@ -106,7 +106,7 @@ test('a worker can’t grant his own requests, and his boss can', async () => {
 })
 
 test.each(['T_holiday', 'T_lendMoney', 'T_declareMoney'])(
-  'a user can’t write the answer of his boss about %s himself, whatever he sends',
+  'a worker can’t answer his own request in %s, nor change the answer of his boss',
   async (tbname) => {
     const { gid } = ourOffice
     const clerk = await world.person(`asks-${tbname}`)

@@ -162,7 +162,7 @@ export async function showPage(list: List, page: number) {
   else if (list.failed) list.fa.page = lastPage(list.end, list.fa.pageSize)
 }
 
-/** The user has typed `text` into the search box. With a `mode` he has changed the filter form instead. */
+/** The user has typed `text` into the search box. If `mode` is set, he has changed the filter form instead. */
 export async function search(list: List, text: string, mode = '') {
   const { fa } = list
   if (!mode) list.typedText = text

@@ -1,4 +1,4 @@
-/** The fields of the advanced search, and the filter that the list gets after each entry. */
+/** The fields of the advanced search, and the filter that the list gets from what the user has entered in them. */
 import type { Filter } from '#model/request.ts'
 import type { CardSlot, Column } from '#model/table.ts'
 import { fieldOf } from '#app/fields/index.ts'

@@ -13,7 +13,7 @@ const nameOf = (value: unknown, { source }: ColumnItem) =>
 /** Matches a name alone. If numbers or other words stand beside it, the app cannot tell which fields they belong to. */
 const NAME = /^([^\s\d,，、;；/]+|[a-z][a-z .'-]*)$/i
 
-/** Turns a pasted name into a list with one entry. Users often paste only the names of people, papers or skills. */
+/** Turns a pasted name into a list with one entry. Users often paste only the names of people or certificates. */
 function elementNamed(text: string, { items = [] }: Column) {
   if (items[0]?.name !== 'name' || !NAME.test(text)) return undefined
   return [Object.fromEntries(items.map(({ name }, at) => [name, at ? '' : text]))]
