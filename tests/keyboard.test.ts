@@ -140,7 +140,7 @@ test('a user with only a keyboard chooses by arrow keys and closes popups by Esc
   expect(await route()).toContain('staff/Edit')
 })
 
-test('a user with only a keyboard stays in a long list of suggestions when its end has loaded', async () => {
+test('a user with only a keyboard loads the last suggestions of a long list, and the focus stays in the list', async () => {
   const { page, open, field } = office.mine
   for (let at = 0; at < 22; at++) await office.boss.store('T_Product', { name: `苇板${at}` })
   await open(`${GROUP}/production/product/Edit?id=${gid}&back=1`)

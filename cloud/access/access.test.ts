@@ -776,7 +776,7 @@ test('workers read the whole record of their company, and strangers read only it
   await expect(clerk.ask('T_group', 'ShanChu', { matchObj: { _id: firm } })).rejects.toThrow('403')
 })
 
-test('the firm where a founder works can’t change or delete the company that he has founded', async () => {
+test('a firm can’t change or delete a company that one of its workers has founded', async () => {
   const { id } = await boss.ask('T_group', 'TianJia', { contentObj: { groupname: '新' } })
   await update(world.db, 'T_group', { _id: id }, { gid: other })
   for (const matchObj of [{ _id: id }, { _id: id, gid: other }]) {

@@ -68,7 +68,7 @@ test('a delivery gets the next number of its customer', async () => {
   expect(editor.myCol.orderNums).toBe('b1')
 })
 
-test('the form has refused two new values: before a save clears an old one, the user has had time to read so', async () => {
+test('if a check has emptied a field, the user is warned before a save clears the stored value; a double tap does not skip the warning', async () => {
   const editor = form('groupBook', { nickname: '小满', telphone: '', email: '' })
   let passTime = () => {}
   const $life = { later: (_: number, work: () => void) => (passTime = work) }

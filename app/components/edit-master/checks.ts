@@ -63,7 +63,7 @@ export const unreadableNumber = (record: Doc, columns: Column[]): Column | undef
 
 const TIME_TO_READ = 1500
 
-/** A check has emptied a field that had a stored value. The user reads so before he can save over that value. */
+/** If a check has emptied a field, the user is warned before a save can clear the stored value. */
 function tellEmptiedField(editor: Editor): Column | undefined {
   const { fa, myCol: record, loaded, emptiedByChecks, leadToField, $life } = editor
   const emptiedColumn = columnsOf(fa).find(

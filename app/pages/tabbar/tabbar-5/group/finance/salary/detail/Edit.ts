@@ -28,7 +28,8 @@ async function payDays(line: Doc, memory: Doc) {
     line.amount = payable(line)
     memory.paidDays = line.bubbDays
   } catch (reason) {
-    // the scheme did not load: the line keeps its pay, and so its days. The next change loads the scheme again.
+    // The scheme did not load, so the pay is still the old one. The line goes back to the old number of days, too.
+    // When the user next changes the days, the scheme is loaded again.
     memory.basis = undefined
     line.bubbDays = memory.paidDays
     throw reason
