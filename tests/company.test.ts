@@ -195,6 +195,21 @@ const importFile = (content: string) => {
   return chooseFiles(office.mine.page, () => office.mine.command('导入Excel'), file)
 }
 
+test('a user can leave the list while his goods are imported, and reads when they are stored', async () => {
+  const { page, route, says } = office.mine
+  await page.goto('/')
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  await open('production/takeStock/List?id=x&back=1')
+  const release = await holdRequests(page, '**/fn/ZSGC', /TianJia/)
+  await importFile('<table><tr><td>\xc3\xfb\xb3\xc6<td>\xb3\xdf\xb4\xe7<tr><td>A4<td>80</table>')
+  await says('正在处理 1 条')
+  await page.goBack()
+  await expect.poll(route).toBe('pages/tabbar/tabbar-1/tabbar-1')
+  release()
+  await says('操作完成')
+  await pauseToRead()
+})
+
 test('a user who imports an XML file is asked for an xlsx file', async () => {
   await open('production/takeStock/List?id=x&back=1')
   await importFile('<?xml version="1.0"?><Workbook><Worksheet><Table><Row/></Table></Worksheet></Workbook>')

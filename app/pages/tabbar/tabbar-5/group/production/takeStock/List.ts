@@ -15,8 +15,9 @@ export default defineComponent({
     async importRows(rows: Doc[]) {
       const added = await importGoods(this.fa.tbname, rows)
       if (added?.length === 0) return
-      await this.master().pullDownRefresh()
-      if (added && added.length <= SHOWN_ALONE) this.master().tbData = added
+      await this.master()?.pullDownRefresh()
+      // the user may have left the list meanwhile
+      if (added && added.length <= SHOWN_ALONE && !this.$life.ended) this.master().tbData = added
     },
   },
 })

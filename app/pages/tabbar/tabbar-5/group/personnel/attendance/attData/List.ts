@@ -10,8 +10,8 @@ export default defineComponent({
   methods: {
     async importRows(rows: Doc[]) {
       await importPunches(this.fa.tbname, rows)
-      // also after a failure, since some punches may be stored
-      await this.master().pullDownRefresh()
+      // also after a failure, since some punches may be stored; the user may have left the list meanwhile
+      await this.master()?.pullDownRefresh()
     },
   },
 })
