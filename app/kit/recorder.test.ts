@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { voiceRecorder } from './recorder.ts'
 
-test('a user whose iPhone is too old to record reads so, and the microphone stays closed', async () => {
+test('a user whose iPhone is too old for recordings is told to update the system, and the microphone stays closed', async () => {
   const getUserMedia = vi.fn(async () => ({ getTracks: () => [] }))
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
   vi.stubGlobal('fetch', async () => undefined)

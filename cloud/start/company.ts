@@ -1,4 +1,7 @@
-/** New companies get departments, positions, shifts and wage items; older ones get them again when none are left. */
+/**
+ * New companies get departments, positions, shifts and wage items. A company that has deleted all its shifts, for
+ * example, gets the default shifts again.
+ */
 import { places } from '#app/tables.ts'
 import { now } from '#model/clock.ts'
 import type { Doc } from '#model/request.ts'

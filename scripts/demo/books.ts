@@ -65,7 +65,7 @@ export class Books {
     this.remember(lineTable.tbname, row.detail!, detail)
   }
 
-  /** The server has dated the records today, but these books go back for weeks. */
+  /** The server gives new records today's date, but these books go back for weeks. */
   private async setDates(tbname: string, records: Doc[], { register_date }: Row, { ask }: Session) {
     if (!register_date) return
     for (const [at, record] of records.entries()) {

@@ -106,7 +106,7 @@ describe('a delivery note', () => {
 })
 
 describe('any other record', () => {
-  test('piece work shows the worker, and the delivered goods that it pays for', async () => {
+  test('a printed record of piece work names the worker, and the goods for which he is paid', async () => {
     const partner = { name: '张三', state: '1', up_time: 1700000000000, telphone: 138 }
     vi.mocked(rowsOf).mockResolvedValueOnce([partner])
     const detail = [{ productId: { _id: 'out', productId: goods }, quantity: 3, unitpriceoption: '0' }]

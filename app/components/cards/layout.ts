@@ -124,7 +124,7 @@ export const miniCardLines = (slots: CardSlot[], record: Doc, fa: PageData): Car
     return [{ colname: slot.colname, label: `${slot.cnColName}:`, text, wide: false }]
   })
 
-/** A line begins with its own name, unless it contains the card of a record: the card already shows a name. */
+/** The texts for one article of a delivery, for example. Its name comes first, unless a nested card shows the name. */
 export function linesOnForm(slots: CardSlot[], record: Doc, fa: PageData): CardLine[] {
   const lines = slots.flatMap((slot) => {
     const value = record[slot.colname]

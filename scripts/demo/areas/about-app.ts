@@ -1,4 +1,4 @@
-/** The text about the app and its newest version. Phones look for new versions in `T_edition`, not in `T_update`. */
+/** The newest version, and a text about the app. Phones look for new versions in `T_edition`, not in `T_update`. */
 import manifest from '#app/manifest.ts'
 import type { Sheet } from '../sheet.ts'
 import { ago } from '../time.ts'
