@@ -34,7 +34,7 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
       came: byDay(1, 26).concat(byDay(35, 35)),
       pay: days(23, 23, 6000),
     },
-    // this worker was at work in November already, though his staff record says that he was hired on the 7th of December
+    // this worker worked in November already, though his staff record says that he was hired on the 7th of December
     { name: '常', job: 'maker', since: december(7), came: byDay(0, 0).concat(byDay(7, 31)), pay: days(22, 22, 6000) },
     // this worker left on the 18th of November, and came back to help out
     {
