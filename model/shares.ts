@@ -1,4 +1,4 @@
-/** When a shareholder pays in or takes out money, sheet and server reckon anew what share of the total each one has. */
+/** Each shareholder's part of the total. All parts change when one shareholder pays money in or takes it out. */
 import { fixed, isNumeric, quotient, sum } from './amount.ts'
 import type { Doc } from './request.ts'
 

@@ -102,7 +102,7 @@ test('users can read the administrator’s text about the app, but not change it
   expect(await sections.nth(1).getAttribute('readonly')).not.toBeNull()
 })
 
-test('a help text takes no more typing once it is saved, and its page closes', async () => {
+test('a help page closes two seconds after a save, and the user can’t type in these two seconds', async () => {
   const { page, open, shown, tap, route } = office.mine
   await page.goto('/')
   await shown().waitFor()

@@ -57,7 +57,7 @@ describe('a share link', () => {
     expect(idsIn(await visit(link, 'T_config'))).toContain('routs')
   })
 
-  test('a user who shares records of which a colleague has deleted one reads why he gets no link', async () => {
+  test('if a colleague has deleted one of the records that a user shares, the user gets no link, and reads why', async () => {
     await expect(share('T_outProduct', ['shared', 'deleted'])).rejects.toThrow('有数据已被删除')
   })
 

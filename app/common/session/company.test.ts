@@ -68,7 +68,7 @@ test('a founder goes to his own main company, even if a stranger hires him and m
   expect(da.gid).toBe('own')
 })
 
-test('a user whom a stranger has added to his staff a thousand times still finds his own company', async () => {
+test('a user finds the company where he works, even if a stranger has added him to the staff of another one a thousand times', async () => {
   companies = [{ _id: 'trap' }, { _id: 'A' }]
   staffIn = [...Array(1000).fill('trap'), 'A']
   await getGroupInfo()

@@ -30,7 +30,7 @@ const noAnswer = new CloudError('连接失败，请检查网络！', 0)
 
 beforeEach(() => void vi.clearAllMocks())
 
-test('a new address is stored, but the old default keeps its mark, since that request got lost: the user is told, and his list loads the address', async () => {
+test('a new default address is stored, but the request to unmark the old one gets lost: the user is told, and his list loads the new address', async () => {
   const row = ['工坊', '1']
   const reloadList = vi.fn()
   once('listEvent', reloadList)

@@ -101,7 +101,7 @@ export function chooseItem(sheet: Sheet, cell: Place, { value, id, adds }: Item)
   discardTyping(sheet)
   if (adds === undefined) changeCell(sheet, cell.row, cell.x, value, id)
   else void addMissingRecord(sheet, cell, adds)
-  // the bar gets a new text field: the old one ignores all words that come after the choice
+  // after a choice the bar ignores whatever the user types, so a new bar takes its place
   sheet.shown = undefined
   showValue(sheet)
 }
