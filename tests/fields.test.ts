@@ -161,7 +161,7 @@ test('a user who leaves a form during an upload is asked first, and gets no mess
   expect(await page.getByText(/上传/).filter({ visible: true }).count()).toBe(0)
 })
 
-test('a user who leaves a form while a photo is being made smaller is asked as well', async () => {
+test('a user who goes back while a photo is being made smaller is asked whether he wants to leave the form', async () => {
   const { page } = office.mine
   await expect.poll(() => field('name').count()).toBe(1)
   await page.evaluate(() => Object.assign(globalThis, { createImageBitmap: () => new Promise(() => {}) }))

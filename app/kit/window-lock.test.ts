@@ -29,7 +29,7 @@ test('if two windows try to lock a draft at the same moment, one gets it, until 
   holder.close()
   loser.lock('another')
   const last = third.tryToLock('draft')
-  // `loser` answers in order: once it has refused "another", it can no longer refuse "draft"
+  // `loser` reads requests in order: once it has refused "another", it has also read the one for "draft"
   expect(await third.tryToLock('another')).toBe(false)
   waitForObjections()
   expect(await last).toBe(true)

@@ -155,7 +155,7 @@ test('a pay run needs the month’s attendance sheet, and leaves out only people
     { sid: 'march', productId: 's', amount: 1 },
   )
   const run = await ask('salary', { salaryDate: april(20) })
-  // All piece work costs 1000, and sales are taken to be four times that. The seller gets 1 % of 4000.
+  // All workers together earn 1000 by piece work. Sales are taken to be four times that: the seller gets 1 % of 4000.
   const pay = linesByName(run, 'bubbDays', 'lead', 'count', 'sales', 'amount')
   expect(pay).toMatchObject({ 罗: '30 0 100.5  100.5', 孟: '14 1500 899.5 40 2439.5', 白: '15 1500 0 40 1540' })
   expect(pay).not.toHaveProperty('古')

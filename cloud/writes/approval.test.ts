@@ -96,21 +96,21 @@ test.each([
 
 test.each<[string, string, Doc, Doc, Doc]>([
   [
-    'a granted loan waits for approval again when its user raises it',
+    'a granted loan waits for approval again when the worker raises the amount',
     'T_lendMoney',
     { amount: 30 },
     { amount: '40' },
     { amount: 3000 },
   ],
   [
-    'granted leave waits for approval again when its user makes it longer',
+    'granted leave waits for approval again when the worker makes it longer',
     'T_holiday',
     { endDate: 5 },
     { endDate: 6 },
     { endDate: 50 },
   ],
   [
-    'a granted claim waits for approval again when its user changes it',
+    'a granted claim waits for approval again when the worker changes it',
     'T_declareMoney',
     { supplier: '韩', supplier_fid: 'k', detail: [] },
     { names: '打车' },

@@ -35,7 +35,7 @@ export async function readSheet(file: Blob, titles: Titles = {}): Promise<Table>
   const beginning = await file.slice(0, 1000).text().catch(unreadable)
   if (/^\s*</.test(beginning)) {
     const cells = cellsOf(await decoded(file, beginning).catch(unreadable))
-    // some programs write spreadsheets as XML, which has no tables of a web page
+    // some programs write spreadsheets as XML, without any `<tr>`
     return cells.length ? { rows: rowsBelow(cells, titles), unreadSheets: [] } : unreadable()
   }
   const reader = await import('read-excel-file/browser').catch(() => refuse('加载失败，请检查网络！'))
