@@ -22,7 +22,7 @@ const types = Object.keys(import.meta.glob('/app/fields/*/index.ts')).map((file)
 const texts = (value: unknown): string[] =>
   typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(texts) : []
 
-/** Each rule finds what breaks it in the description of a table. */
+/** For each rule, a function that finds the places in a table's description that break the rule. */
 const faults: Record<string, (data: TableData) => unknown[]> = {
   'no two columns have the same id': (data) => repeated(idsOf(data)),
 

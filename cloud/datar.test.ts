@@ -44,7 +44,7 @@ test.each<[string, object, number]>([
   expect(reply.status).toBe(status)
 })
 
-test('a stranger may send a short request, but has to sign in for a long one, also without a content-length', async () => {
+test('a stranger may send a short request, but has to sign in for a long one, even if its length is not announced', async () => {
   const address = await world.server.listen({ port: 0, host: '127.0.0.1' })
   const say = async (name: string, more: number, hasLength: boolean) => {
     const text = JSON.stringify({ tbname: 'T_config', M_action: 'ChaXun', more: 'x'.repeat(more) })

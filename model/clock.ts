@@ -1,4 +1,4 @@
-/** App and server date records by this clock, and give its time to the database, so that tests can turn it. */
+/** Records and queries get their time from this clock, in the app and on the server, so that tests can set the time. */
 let stoppedAt: number | undefined
 
 export const now = () => stoppedAt ?? Date.now()

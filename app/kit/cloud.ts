@@ -98,7 +98,7 @@ export function noteServerLost() {
   void whenServerIsBack()
 }
 
-/** Does work that needs the server, and repeats it each time that the server was lost and is back. */
+/** Does work that needs the server. If no answer comes, the work is done again as soon as the server is back. */
 export async function repeatUntilAnswered<Result>(work: () => Promise<Result>): Promise<Result> {
   for (;;) {
     const lossesBefore = losses

@@ -20,7 +20,7 @@ export interface MessageChoice {
 interface Typing {
   chatType: 'voice' | 'keyboard'
   formData: { content: string; limit?: number }
-  /** The panel with the other things that the user can send. */
+  /** The buttons that the plus sign shows, such as 照片 for sending a picture. */
   funList: { img: string; title: string; uploadType: 'album' | 'camera' | 'files' }[]
   showFunBtn: boolean
 }

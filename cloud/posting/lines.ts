@@ -40,8 +40,8 @@ interface Removal {
 }
 
 /**
- * Returns the stored lines that the user has removed from the form. The form sends the ids that it
- * knows, as `removedIds`. Lines from the saves in `lateKeys` count as removed if they are not on the form.
+ * Returns the stored lines that the user has removed from the form. If the form knows their ids, it sends them as
+ * `removedIds`. Lines from the saves in `lateKeys` count as removed if they are not on the form.
  */
 export function removedLinesOf(lines: Line[], stored: Doc[], { uid, lateKeys, removedIds }: Removal): Doc[] {
   const [removedSet, storedOnForm] = [new Set(removedIds), new Set(lines.map((line) => line.stored))]

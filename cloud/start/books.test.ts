@@ -98,7 +98,8 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   const servedOffice = await openOffice(served)
   expect(servedOffice.warnings).toEqual([])
   expect(await everything(servedOffice.db)).toEqual(books)
-  // otherwise a user who may only add could overwrite what colleagues have corrected in his records
+  // The server must not mistake the move for a user's save. Otherwise a user who may only add could overwrite what
+  // colleagues have corrected in his records.
   const movedKeys = sql`select from form_keys where xmin not in (select xmin from migrations)`
   expect(await servedOffice.db.query(movedKeys)).toEqual([])
   expect(await servedOffice.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })

@@ -142,7 +142,7 @@ describe('joins', () => {
     expect(data).toEqual([{ _id: 'd1', productId: [{ _id: 'o1', name: '餐补' }] }])
   })
 
-  test('a request can pick fields of joined records, and compute values from other fields of theirs', async () => {
+  test('a request can pick fields of joined records, and rename these fields', async () => {
     const lookupObj = { from: 'T_position', localField: 'position_fid', foreignField: '_id', as: 'quote' }
     const projectObj = { 'quote.name': 1, wages: '$quote.wage_fid' } as const
     const { data } = await ask({ tbname: 'T_staff', matchObj: { _id: 's1' }, lookupObj, projectObj })

@@ -88,7 +88,7 @@ describe('the friend load', () => {
     expect(times).toBe(1)
   })
 
-  test('a user with many friends whose load breaks off does not miss what has changed since the last one', async () => {
+  test('after a load that breaks off, the app asks for all news since the last complete load', async () => {
     rows = Array.from({ length: 501 }, (_, at) => friend(`f${at}`))
     await getFriend()
     rows[0] = friend('f0', { up_time: 9 })

@@ -23,7 +23,7 @@ export async function openRecord(
   // A form that is being saved switches off the checks of every form. The form that opens now needs them.
   da.myif = 1
   prepareColumns(fa)
-  // the user enters a new record for another form, instead of picking a stored record
+  // another page waits for this new record: the form of a delivery, for example, for a new customer
   if (fa.sign) {
     Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
     fa.permission.del = false
