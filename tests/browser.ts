@@ -65,7 +65,7 @@ export interface Phone {
   save: () => Promise<void>
   /** A record of the list, by what it shows. */
   card: (text: string) => Locator
-  /** Waits until the app has shown this text in a message or question. Those before the last tap do not count. */
+  /** Waits for this text in a message or question that is visible, or has been shown since the last tap. */
   says: (text: string) => Promise<void>
   dialog: () => Locator
   answer: (name: string) => Promise<void>
@@ -170,7 +170,7 @@ export async function chooseFiles(page: Page, ask: () => Promise<unknown>, files
   await (await chooser).setFiles(files)
 }
 
-/** Runs in the page. `said()` returns the messages since the last tap, `allSaid()` those since the page was loaded. */
+/** Runs in the page. `said()` returns the visible messages and those since the last tap, `allSaid()` all messages. */
 function noteMessages() {
   const visible = () =>
     [...document.querySelectorAll<HTMLElement>('.van-toast, .van-dialog')].flatMap(({ style, textContent }) =>

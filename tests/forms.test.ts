@@ -147,7 +147,7 @@ test('a superior reads a request that waits for him, and answers it in words', a
   await expect.poll(() => first('T_audit', { productId })).toMatchObject({ cause: '同意', tbname: 'T_holiday' })
 })
 
-test('a superior answers a loan only as he has seen it: if its amount has changed since, he reads so, and looks again', async () => {
+test('if the amount of a loan changes while a superior reads the request, his answer is refused until he has seen the new amount', async () => {
   const { open, shown, dialog, answer } = office.mine
   const { store, first, change } = office.boss
   const productId = await store('T_lendMoney', { supplier: '韩梅', cause: '修车', amount: 500 })

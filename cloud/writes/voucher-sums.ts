@@ -79,7 +79,7 @@ export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const content = isNew || datar.M_action === 'ShanChu' ? undefined : contentOf(datar.contentObj)
   if (content && !changesAny(content, FIGURES)) return writeAsUsual(write)
   const found = isNew ? [datar.contentObj ?? []].flat().map(contentOf) : await recordsToChange(write, 20 * MOST_CHANGED)
-  // this waits for a colleague who is saving the voucher at the same time, so that a new line comes behind his lines
+  // if a colleague is saving the voucher, this waits for him: a new line must stand below the lines that he saves
   const owners = await ownersOf(write, content ? found : found.filter(({ amount }) => toNumber(amount)))
   // the lines are read again, since that colleague may have changed them
   const lines = content ? await lockRows(db, datar.tbname, idsOf(found)) : []

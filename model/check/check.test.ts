@@ -78,7 +78,7 @@ test.each<[name: string, str: unknown, more: Partial<CheckParameters>, expected:
   ['isMaxDate', '2025/6/5', { maxDate: '2025-06-05' }, true],
   ['isCheckTime', '2024-02-01', january, '请选择:(2024-01-01~2024-01-31)之间的日期'],
   ['isCheckTime', '2024-01-31', january, true],
-  // only days written as texts are compared, and only with a range that has both ends
+  // a time given as a number always passes, and so does every day if the range has no first or no last day
   ['isCheckTime', chinaTime(2030, 1), january, true],
   ['isCheckTime', '2030-1-1', { startTime: '', endTime: '2024-01-31' }, true],
   ['isphone', '13800000000', {}, true],
