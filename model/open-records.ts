@@ -27,7 +27,7 @@ export const dueIn = (due: Due) => ({ $ifNull: dueFields[due] })
 
 export const leftIn = (due: Due) => ({ $ifNull: ['$rest', ...dueFields[due]] })
 
-/** The server knows the word `$open`, and has an index for it. Records that cost nothing are never open. */
+/** The server knows the word `$open`, and has an index for it. This filter leaves out debts of 0. */
 export const OPEN: Filter = { $open: true }
 
 /** Finds the records on waiting lists. `noCalculate` marks records that a user has taken off the list. */

@@ -19,7 +19,8 @@ export async function openStorage() {
     if (!key?.startsWith(PREFIX)) return
     const name = key.slice(PREFIX.length)
     if (newValue !== null) values.set(name, newValue)
-    // The other tab may have replaced the old value by a large one. If `tabs` has already brought that one, it stays.
+    // Another tab has deleted the value, or has stored a new one in the database. If `tabs` has already brought the new
+    // value, this tab keeps it.
     else if (values.get(name) === oldValue) values.delete(name)
   })
   if (typeof BroadcastChannel !== 'undefined') {

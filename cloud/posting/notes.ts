@@ -28,7 +28,7 @@ export const notesOnSave = async (tx: Database, voucher: Voucher, clerk: Clerk, 
   ]
 }
 
-/** A user who enters a part of a debt, or of a line's pieces, reads how much of it stays open. */
+/** If a voucher pays only a part of a debt, or only some delivered pieces, the user reads how much is still unpaid. */
 export function noteWhatStaysOpen(voucher: Voucher, lines: Line[], items: Map<string, Doc>): string[] {
   if (!voucher.due) return []
   const isNew = ({ sent, stored }: Line) =>
@@ -46,8 +46,8 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // The stock does not follow a line below a line without goods. If the user changes such a line from 10 to 8, the
-    // stock still counts 10, and each save tells him so.
+    // A line stops changing the stock once a line without goods stands above it. If the user then changes the lower line
+    // from 10 to 8, the stock still counts 10, and each save tells him so.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))

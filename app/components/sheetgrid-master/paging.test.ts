@@ -37,7 +37,7 @@ function sheetWithFirstPage() {
     options: { columns, data },
     put: (at: number, rows: Cells[]) => data.splice(at, 0, ...rows),
     replaceAll(rows: Cells[]) {
-      // rows that move without a sign slip away under the user's finger
+      // while the rows change places, the waiting sign keeps the user from tapping a wrong one
       expect(sign.isShown).toBe(true)
       data.splice(0, Infinity, ...rows)
     },
@@ -48,7 +48,7 @@ function sheetWithFirstPage() {
   return { ...emptySheet(), fa, grid, matchObj: { gid: 'ours' }, isLoad: 'more' } as any
 }
 
-test('a user who sorts a sheet while its records still load gets all of them in the new order', async () => {
+test('a user sorts a sheet while its records still load: the sheet shows them in the new order, and skips none', async () => {
   const sheet = sheetWithFirstPage()
   void clickLoadMore(sheet)
   await sortBy(sheet, 0, false)
