@@ -46,7 +46,7 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // A line stops changing the stock once a line without goods stands above it. If the user then changes the lower line
+    // A line stops changing the stock once a line without goods is above it. If the user then changes the lower line
     // from 10 to 8, the stock still counts 10, and each save tells him so.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
