@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { tileTabs } from '#app/words/menus.ts'
 import workbench from '#app/pages/tabbar/tabbar-3/data.ts'
 import { rights } from '../scripts/demo/rights.ts'
-import type { Phone } from './browser.ts'
+import { holdRequests, type Phone } from './browser.ts'
 import { gid, GROUP, useOffice } from './office.ts'
 
 const office = useOffice()
@@ -216,4 +216,23 @@ test.each([
   await open(`${GROUP}/production/product/${address(_id)}&back=1`)
   await button(offered).waitFor()
   expect(asked).toBeGreaterThan(4)
+})
+
+test.each([
+  ['mark its debts as paid', 'finance/inMoney/ListNoEnd?NoEndId', '确定'],
+  ['delete it', 'groupBook/List?id', '删除选中'],
+])('a worker who ticks a customer before his rights have loaded is offered to %s', async (_, address, tool) => {
+  const { boss, clerk } = office
+  await appointFor('收款 集团联系人')
+  const supplier = `青柠${tool}`
+  const supplier_fid = await boss.store('T_groupBook', { nickname: supplier, groupCode: 'QN' })
+  await boss.store('T_outProduct', { supplier, supplier_fid, names: '纸盒', amount: 80, dueAmount: 80, used: 0 })
+  const { page, open, card, shown, tap } = await clerk.phone()
+  const release = await holdRequests(page, '**/fn/ZSGC', /"tbname":"T_staff".*T_position/)
+  await open(`${GROUP}/${address}=${gid}&back=1`)
+  await card(supplier).click({ delay: 700 })
+  await shown().getByRole('checkbox', { checked: true }).waitFor()
+  release()
+  await tap('操作')
+  await page.locator('.tool-drawer').getByText(tool, { exact: true }).waitFor()
 })
