@@ -62,7 +62,7 @@ export function navigateTo(url: string, tellOpener?: Page['tellOpener']): Promis
   return done
 }
 
-/** Opens a page in place of the one in front. A tab page stays below it. */
+/** Opens a page in place of the one in front. If a tab page is in front, the new page opens on top of it. */
 export const redirectTo = (url: string) =>
   forNewestTap(async () => {
     const address = parseAddress(url)

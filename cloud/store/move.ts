@@ -30,7 +30,7 @@ export async function moveRecords(from: Database, to: Database, steps: Steps): P
           throw new Error(`${table.tbname} did not arrive as it was: nothing was moved.`)
         steps.onTableCopied(table.tbname, storedSum.count)
       }
-      // shows `isUnchangedSince` that this transaction was no user's save
+      // without this, `isUnchangedSince` would take the move for a user's save
       await tx.query(sql`update migrations set name = name`)
       return true
     })

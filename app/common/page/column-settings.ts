@@ -75,7 +75,7 @@ export async function setTable(
   return true
 }
 
-/** Colleagues share the settings, unless the table is the user's own. Returns false if he does not agree. */
+/** Returns true as soon as the user has agreed. The server deletes the settings after that. */
 export async function askToDeleteSettings(host: ColumnHost): Promise<boolean> {
   const content = '删除自定义“列显示”和“列配置”不可恢复，是否继续？'
   if (!(await modal({ content, loses: true }))) return false

@@ -318,7 +318,7 @@ test.each([
   expect(call).not.toHaveBeenCalled()
 })
 
-test('a user who overwrites a colleague’s amount reads only his own amounts that differ from the stored ones', async () => {
+test('a user is asked whether to overwrite a colleague’s amount, unless both have typed the same amount', async () => {
   const amounts = ['cost', 'price'].map((id) => col(id, id, 'number'))
   const form = editor({ columns: [...columns, ...amounts], loaded: { cost: 5, price: 10 } })
   vi.mocked(call).mockRejectedValueOnce(new CloudError('cost已由5变为6，请核对', 409, ['6', '12']))

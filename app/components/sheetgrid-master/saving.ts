@@ -31,7 +31,7 @@ export async function UpdateAll(sheet: Sheet) {
   const refused: Refused = []
   sheet.isSaveUnanswered = false
   const isCompleted = await waitFor((say) => saveAll(sheet, changedRows, refused, say))
-  // a stored row may be changed again: the user has typed on, or the old default has kept its mark
+  // `isChanged` can't tell whether a row was stored: the user may have changed the row again during the save
   const isAnyStored = changedRows.some((row, at) => storedRows.get(row) !== storedBefore[at])
   if (isAnyStored) {
     clearHistory(sheet)
