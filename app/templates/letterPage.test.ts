@@ -9,7 +9,7 @@ const { letterPage } = await import('./letterPage.ts')
 test.each([
   [300, 1000],
   [5000, 5000],
-])('a user whose letter is stored %i ms after his tap reads the thanks %i ms after it', (storedAfter, thankedAfter) => {
+])('if storing a letter takes %i ms, the user reads the thanks %i ms after his tap', (storedAfter, thankedAfter) => {
   vi.useFakeTimers({ now: 0 })
   const { methods } = letterPage(data, { requiredFields: {}, thanks: '谢谢' }) as any
   const editor = { myCol: {}, valueCheck: vi.fn(), UpdateAll: vi.fn() }

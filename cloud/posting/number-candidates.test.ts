@@ -17,7 +17,7 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
   ['the sequence runs on with five digits', documentNumbers('SPCK', 'SPCK250710000', july), [], 'SPCK250710001'],
   ['the sequence runs on after the table was renamed', documentNumbers('CK', 'SPCK25061009', july), [], 'CK25071010'],
   [
-    'the sequence starts anew after a number that a user has typed without digits',
+    'the sequence starts anew if a user has typed a word as the number of the newest voucher',
     documentNumbers('CK', '老单据', july),
     ['CK25071001'],
     'CK25071002',

@@ -176,7 +176,7 @@ function savedWithoutLines({ _id }: Doc, { data = {} }: ZsgcResult): Saved {
 async function applyAnswer(fa: PageData, record: Doc, sent: Doc, saved: Saved) {
   bringUpToDate(record, sent, saved)
   if (saved.messages.length) toast(saved.messages.join('\n'))
-  // the user may have written down a number that the server has given to a colleague's record
+  // the user may have noted the old number on paper, so the app tells him the new one
   const changes = columnsOf(fa)
     .filter((column) => numberingOf(column) && sent[column.id] && column.id in saved.record)
     .map(({ id, title }) => `${title} ${sent[id]} 已被使用，改为 ${saved.record[id]}`)

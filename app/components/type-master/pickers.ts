@@ -20,7 +20,7 @@ export const pickers: Operations = {
     const answer = await answerFromPage(form, 'listEvent', () =>
       form.$href(`${goToURL}${ownerId(form.fa)}&back=1&str=${text}`, 1),
     )
-    // the answer is a list only after a save, and not if the user just goes back
+    // if the answer is not an array, the user has gone back before a record was saved
     if (!Array.isArray(answer)) return
     const [, , savedRecord, nameField] = answer
     if (!savedRecord?._id) return

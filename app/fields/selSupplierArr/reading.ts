@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** This type has no function `value`, since the user can't type such records: he picks them from a list. */
+/** There is no function `value`, since the user picks these records from a list and can't type their names. */
 export default { text: words }

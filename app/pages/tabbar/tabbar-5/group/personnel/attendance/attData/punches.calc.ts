@@ -10,7 +10,7 @@ export const titles: Titles = {
   jobNum: ['工号', '员工工号', '考勤号码', '考勤号', '登记号码', '人员编号', '员工编号', '用户编号', '编号'],
   name: ['姓名', '员工姓名', '人员姓名', '用户姓名', '名字'],
   date: ['日期', '考勤日期', '打卡日期', '刷卡日期', '出勤日期'],
-  // beside the times of punches, 考勤时间 is the time at which work begins
+  // in a sheet with 打卡时间 and 考勤时间, only 打卡时间 holds punches: 考勤时间 tells when the shift begins
   came: ['日期时间', '打卡时间', '刷卡时间', '签到时间', '上班打卡时间', '出入时间', '考勤时间', '时间'],
   left: ['签退时间', '下班打卡时间'],
   machineName: ['机器名', '机器名称', '设备名称', '设备名', '考勤机'],
@@ -20,7 +20,8 @@ export const titles: Titles = {
 /**
  * Returns each punch once. `notOnStaff` lists the people whose punches are left out. Either no worker matches, or
  * several workers have the same name, or the worker has no job number. `incompleteRows` are the rows with a time that
- * can't be read, or that has no person or no day, for example because the user has merged the cells with his name.
+ * can't be read, and the rows with a time but without a worker or a day. For example, if a worker's name stands in merged
+ * cells, only the first of their rows has it.
  */
 export function punchesIn(rows: Doc[], staff: Doc[]) {
   const byNumber = new Map(staff.map((one) => [jobNumberOf(one), one]))
