@@ -80,7 +80,7 @@ function rowsFor({ match, isJoined }: Ask) {
  */
 async function accountsWithWholeNumbers(me: Caller, { db, match }: Ask): Promise<Filter> {
   const [typed] = JSON.stringify(match).match(/(?<!\w)1[3-9]\d{9}(?!\w)/) ?? []
-  // lists hide some digits of a number: without a limit a user could find them by trying out all
+  // Lists hide four digits of a phone number. Without this limit a user could search for all 10,000 possible numbers.
   if (typed) await countLookUp(db, me.uid, 200)
   const numbers = typed ? [{ telphone: typed }, { username: typed }] : []
   return { $or: [{ _id: { $in: [me.uid, ...(await followersOf(db, me.uid))] } }, ...numbers] }

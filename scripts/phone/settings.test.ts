@@ -33,7 +33,7 @@ test('a firm signs its packages with the team and the key that it has set', () =
   expect(() => read({ ANDROID_KEY: 'nowhere.jks' })).toThrow('there is no nowhere.jks')
 })
 
-test('a project that holds the key of the packages is not made anew', () => {
+test('the command refuses to delete an old project that contains the key for signing packages', () => {
   const project = mkdtempSync(join(tmpdir(), 'android-'))
   onTestFinished(() => rmSync(project, { recursive: true }))
   const [made, named] = [join(project, 'app/office.jks'), join(project, 'key')]

@@ -96,7 +96,7 @@ export function rowOf(record: Doc, columns: Column[]): Cells {
  */
 const choiceSets = new WeakMap<unknown[], { own: number; count: number; values: Set<unknown> }>()
 
-/** The column's choices without the values of records: some colleagues may not see these records. */
+/** The choices to save for all colleagues. Leaves out values of records, which some colleagues must not see. */
 export const ownChoices = ({ source }: Column) => source?.slice(0, choiceSets.get(toRaw(source))?.own)
 
 /** Adds a value that stands in the column to its choices, so that the user can pick it in other rows. */

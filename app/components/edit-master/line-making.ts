@@ -64,7 +64,7 @@ export function remakeLines(editor: Editor) {
     Object.assign(made, { subject: month, lines: {}, said: '', isComplete: false, turn: made.turn + 1 })
   }
   made.fields = fields
-  // the user waits for the first lines; while he types, they are made anew every half second
+  // The form gets its first lines at once, since the user waits for them. Later it updates them at most twice a second.
   editor.pending.later(isFilled(made) ? BETWEEN_UPDATES : 0, () => updateLines(editor), 'lines')
 }
 
