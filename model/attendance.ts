@@ -27,9 +27,9 @@ export interface Entry {
   end: string
   lateMinute: number
   earlyMinute: number
-  /** Always 0. For the whole month, a user types how many shifts the worker was away on business. */
+  /** Always 0. Shifts missed on business are not recorded by day: a user types the month's total into the sheet. */
   vacation: number
-  /** `lackDuty` is 1 without any punch, `bubbDays` with at least one, `validDays` if he punched in and out. */
+  /** `lackDuty` is 1 if the shift has no punch, `bubbDays` if it has any, `validDays` if he punched in and out. */
   lackDuty: number
   bubbDays: number
   validDays: number
@@ -38,7 +38,7 @@ export interface Entry {
   name: string
 }
 
-/** A worker without a punch in the period gets no line, and a day without a punch is no absence. */
+/** A worker without a punch in the period gets no line. A day without a punch gets no entries, and is no absence. */
 export function attendanceLine(staff: Doc, punches: number[], shifts: Doc[], period: Period): Doc | undefined {
   const windows = shifts.map(windowsOf)
   // Punches on the days before and after the period can belong to its night shifts.

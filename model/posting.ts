@@ -61,13 +61,13 @@ export function partnerField([partner]: Column[], [debtPartner]: Column[] = []):
 export const foreignTo = (partner: unknown, item: Doc, field: string) =>
   item[field] && item[field] !== partner ? `属于${item[field.replace(/_fid$/, '')] || '别人'}` : ''
 
-/** Sent with a line: the sum of its record as the user saw it. If the sum has changed, the server refuses the save. */
+/** Sent with a line: the sum of the record named by the line, as the user saw it. The server refuses outdated sums. */
 export const SEEN_KEY = 'seen_amount'
 
-/** Sent with a line if its record was partly paid: the unpaid rest as the user saw it. */
+/** Sent with a line if the record named by the line was partly paid: the unpaid rest, as the user saw it. */
 export const SEEN_REST = 'seen_rest'
 
-/** When a user has last counted an article. Its stock is then what he has typed, and no sum of deliveries. */
+/** The time at which a user last typed the stock of an article. The typed stock includes all earlier deliveries. */
 export const COUNTED_AT = 'counted_time'
 
 /** Larger numbers lose their last digits, and the stock would stay wrong. */

@@ -11,7 +11,7 @@ import { contains } from './conditions.ts'
 import type { Condition } from './conditions.ts'
 
 export interface FieldType {
-  /** The name in the column designer, which no page opens yet. Types without one are not offered there. */
+  /** The type's name in the column designer, which offers only types with a `label`. No page opens the designer yet. */
   label?: string
   /** False if forms leave out columns of this type. Likewise, `search` is false if the search form leaves them out. */
   control: Component | false

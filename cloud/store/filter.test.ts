@@ -54,7 +54,7 @@ test.each<[string, Record<string, unknown>, string[]]>([
   ['an empty list of wanted values', { _id: { $in: [] } }, []],
   ['records that are not settled', { $open: true }, ['gear', 'belt', 'oil']],
   ['unequal matches a missing field', { used: { $ne: 1 } }, ['gear', 'belt', 'oil']],
-  ['unequal to the text "1" matches the number 1', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
+  ['a filter that excludes the text "1" still finds the number 1', { gid: { $ne: 1 }, uid: { $ne: '1' } }, everything],
   ['records without the field stay when some values are left out', { gid: { $nin: ['g1', 'g2'] } }, ['belt', 'oil']],
   [
     'a range reads numeric text and passes over the rest',
