@@ -32,6 +32,11 @@ test.each([
     ['确定', 'save', '2条 12.31元'],
   ],
   [
+    'the list of tools while the rights of the user are loading: a tap waits for them, and does not refuse him',
+    buttonAt('finance/inMoney', owed, { ...ticking, tool: confirmTool(), waitsForRights: true }),
+    ['操作', 'list.png', '2条 12.31元'],
+  ],
+  [
     'a button that confirms the goods for which the user has entered a quantity',
     buttonAt('production/product', [{ selectQuantity: 3 }, { selectQuantity: 2 }, {}]),
     ['确定', 'affirm.png', '2种 共5'],

@@ -39,6 +39,7 @@ function addFriends(list: List): Next | undefined {
 
 function commandFor({ fa }: List): Omit<Next, 'note'> {
   if (choosesForOtherPage(fa)) return CONFIRM
+  if (fa.waitsForRights) return OPEN_TOOLS
   const saveTools = Object.values(fa.tool as Record<string, Tool>).filter(
     ({ comm, check }) => check && comm.startsWith('save'),
   )
