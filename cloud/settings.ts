@@ -29,7 +29,7 @@ export interface Settings {
   databaseUrl: string
   /** TRUST_PROXY: "1" behind a proxy of our own, which then tells the visitor's address. */
   trustProxy: boolean
-  /** APP_ORIGINS: the origins of packed apps, between commas; the pages of other sites can't read our answers. */
+  /** APP_ORIGINS: the origins of packed apps, separated by commas. An unlisted packed app can't read our answers. */
   appOrigins: string[]
   /** ADMIN_ID, ADMIN_USER, ADMIN_PASSWORD: who locks help texts, edits versions and the about page, reads feedback. */
   administrator: Account
@@ -48,7 +48,7 @@ export interface Settings {
   avatar: string
   /** HTTP_URL: where spreadsheets load LABELS. */
   httpUrl: string
-  /** LABELS: suggestions, between commas, for the columns of spreadsheets that have none of their own. */
+  /** LABELS: suggestions, separated by commas, for spreadsheet columns that have no suggestions of their own. */
   labels: string[]
   /** SOCKET_URL: where phones reach the message socket. */
   socketUrl: string

@@ -1,4 +1,4 @@
-/** Lets style sheets give lengths in `rpx`: 750 fill the screen, or the width of a phone if the screen is a PC's. */
+/** Lets style sheets give lengths in `rpx`. 750 rpx are as wide as the screen. On a PC they are as wide as a phone. */
 const unit = /(-?\d*\.?\d+)rpx\b/g
 const NARROWEST_PHONE = 320
 const WIDEST_PHONE = 450

@@ -59,7 +59,7 @@ test('if a user closes a page, taps another tab and reopens the page by the forw
   await expectPage('/pages/tabbar/tabbar-1/tabbar-1')
 })
 
-test('a user on the tab 我的 who taps 工作台, and 我的 again before 工作台 has loaded, stays on 我的', async () => {
+test('if a user on the tab 我的 taps 工作台, and taps 我的 before 工作台 has loaded, 我的 stays open', async () => {
   const { page, open } = office.mine
   await open('/pages/tabbar/tabbar-5/tabbar-5')
   await expectPage('/pages/tabbar/tabbar-5/tabbar-5')

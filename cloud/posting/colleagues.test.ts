@@ -38,7 +38,7 @@ const line = (productId: unknown, quantity: number, unitPrice = 1): Doc => ({
 })
 const about = (supplier: string, more: Doc) => ({ supplier, supplier_fid: supplier, ...more })
 
-test('the goods were counted after a delivery: a user who corrects or deletes it reads how the stock changes', async () => {
+test('if goods were counted after a delivery, a user who corrects or deletes the delivery reads how the stock changes', async () => {
   const goods = { name: '菜刀31', unit: '把', existCount: 100, gid: office.gid }
   const [_id] = (await insert(world.db, 'T_Product', [goods])).ids as [string]
   const count = (contentObj: Doc) => boss.ask('T_Product', 'XiuGai', { matchObj: { _id, gid: office.gid }, contentObj })

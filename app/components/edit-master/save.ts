@@ -134,7 +134,7 @@ async function storeRecord(editor: Editor, record: Doc): Promise<boolean> {
     if (numberingOf(column) && !record[column.id]) generated[column.id] = record[column.id]
   // if the form is still making lines, it drops them: they come too late for this save
   if (editor.made) editor.made.turn++
-  // a stored record is saved as one with lines, even if the user has removed them all
+  // a stored voucher is saved by `setSave`, even if it has no lines
   if (record._id && fa.detail?.headArr) record.detail ||= []
   const hasLines = Array.isArray(record.detail)
   const onOvertaken = (_id: string) => reload(editor, _id)

@@ -27,7 +27,7 @@ test.each([
       ['', ''],
     ],
   ],
-])('the copied cells %j replace as many cells where they are pasted, also the empty ones', (texts) => {
+])('after copying and pasting, the cells %j are the same, and no empty cell is missing', (texts) => {
   const text = asTable(texts)
   expect(fromTable(text)).toEqual(texts)
   // an empty clipboard is not pasted

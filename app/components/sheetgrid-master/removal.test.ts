@@ -43,7 +43,7 @@ test('a user who deletes all records is told whether the server has deleted them
 test.each([
   ['got no answer', { isSaveUnanswered: true }],
   ['still runs', { saving: true }],
-])('a user who deletes a new row whose save %s reads that the record may be stored', async (_, state) => {
+])('if the save of a new row %s, a user who deletes the row reads that it is perhaps stored', async (_, state) => {
   const columns = [{ id: 'name', title: '名称', type: 'text' }]
   const [sent, unsent] = [['纸盒'], ['礼盒']]
   const grid = { options: { columns, data: [sent, unsent] }, remove() {} }

@@ -20,7 +20,7 @@ const formWith = (column: object, record: object): any => {
 }
 const aMoment = () => new Promise((resolve) => setTimeout(resolve))
 
-test('the page for adding a customer does not open: when the delivery is saved, it keeps its customer', async () => {
+test('if the page for adding a customer fails to open, saving the delivery does not change its customer', async () => {
   const record = { supplier: '白鹭茶行', supplier_fid: 'customer' }
   void pickers.goToURL!(formWith({ id: 'supplier', goToURL: '/customer/Edit?id=' }, record), 0)
   await aMoment()
