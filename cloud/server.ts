@@ -98,8 +98,8 @@ function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
     // The app can draw a picture on a canvas only if the picture came with the permission below. A picture that a page
-    // has shown came without it, so `Origin` in `vary` makes the browser load that picture again. `/assets/` has no
-    // pictures: phones load its files only once.
+    // has shown came without it, so `Origin` in `vary` makes the browser load that picture again. The files in
+    // `/assets/` are no pictures: the browser need not load them again.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

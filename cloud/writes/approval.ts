@@ -72,7 +72,8 @@ export const refuseOutdatedAnswer: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const seen: unknown = contentOf(datar.contentObj)[SEEN_FIELDS]?.productId
   if (!isRecord(seen)) return writeAsUsual(write)
-  // a worker who changes his loan at this moment waits for the lock, and then takes this answer back
+  // If the worker changes his loan now, his change has to wait until the superior's answer is stored. Then the change
+  // clears that answer.
   for (const { tbname, productId, gid } of await lockRows(db, datar.tbname, await targetsOf(write))) {
     const fields = requestFields(tbname).filter((field) => field in seen)
     const current = fields.length && (await findOne(db, tbname, { _id: productId, gid }))

@@ -58,7 +58,7 @@ describe.each([
     expect(await countStored()).toBe(before)
   })
 
-  test('a user who asks for a lost save reads that nothing is stored, and the save is refused if it arrives later', async () => {
+  test('a user who asks about a save that has not arrived reads that nothing is stored, and the save is refused if it arrives later', async () => {
     const [sent, before] = [newSave(), await countStored()]
     for (const asks of [true, true, undefined]) expect(await send(name, { ...sent, asks })).toMatchObject(NOTHING)
     expect(await countStored()).toBe(before)

@@ -1,4 +1,4 @@
 import { words } from '../words.ts'
 
-/** The user can't type this value: he picks a record from a list. So no function `value` reads a typed text. */
+/** There is no function `value`, since the user picks this record from a list and can't type its name. */
 export default { text: words }
