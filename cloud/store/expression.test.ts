@@ -23,7 +23,7 @@ await insert(db, 'T_work', [
 const [BEGINNING_OF_1970, EIGHT_HOURS] = ['1970-01-01T00:00:00.000Z', 28_800_000]
 const inChina = { $add: [BEGINNING_OF_1970, '$register_date', EIGHT_HOURS] }
 
-// our own code computes these values for single records, the database for groups: both must get the same
+// JavaScript computes these values for single records, and SQL computes them for groups: the results must be equal
 test.each<[unknown, unknown]>([
   ['$name', '张'],
   ['$position.wage.name', '月薪'],

@@ -82,8 +82,8 @@ export const among = (ids: unknown[], field = '_id'): Answer => {
 }
 
 /**
- * The records whose ids stand in the caller's positions. They must belong to the company of the position: its founder
- * could enter ids of other companies' records.
+ * The records whose ids stand in the caller's positions. A record must belong to the same company as the position.
+ * Otherwise a founder could read another company's record by entering the record's id in a position.
  */
 export const namedByPosition =
   (idsOf: (position: Doc, db: Database) => unknown[] | Promise<unknown[]>, field = '_id'): Rule =>
