@@ -13,5 +13,5 @@ export function phoneOf<Typed>(typed: Typed): Typed | string {
   return isMobileNumber(digits) ? digits : typed
 }
 
-/** The server hides digits of most other users' numbers: the app must not copy 137****0077 into other records. */
+/** In a number such as 137****0077 the server has hidden digits. The app must not copy this number into a record. */
 export const isMaskedNumber = (value: unknown) => /\d\*{4}\d{4}$/.test(String(value))

@@ -9,7 +9,10 @@ interface Calculating extends Pick<ComponentCustomProperties, '$href' | '$life' 
 }
 
 export interface TableSettings {
-  /** A personal table shows users only their own rows. If true, it also refuses addresses with another user's id. */
+  /**
+   * For a sheet with the user's own rows. If a link to it has another user's id, the page closes at once. Without this
+   * setting such a link shows the user his own rows.
+   */
   ownIdOnly?: boolean
   /** Called after each entry. It works out, for example, the ratios of all shareholders from their amounts. */
   calculate?: (this: Calculating, ...block: Parameters<Calculate>) => unknown

@@ -1,4 +1,7 @@
-/** A pay run pays the piece work that was entered in its month. Later changes of that work are not paid by any run. */
+/**
+ * A pay run pays the piece work that was entered in its month. If a user changes this work after the run is stored, the
+ * pay stays the same.
+ */
 import { toNumber } from '#model/amount.ts'
 import { formatDate } from '#model/dates.ts'
 import { worthOf } from '#model/posting.ts'

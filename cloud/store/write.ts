@@ -120,7 +120,7 @@ export async function makeDefault(
   return db.transaction(async (tx) => {
     // two phones of the owner may choose a default at the same moment: the later one waits, and its choice counts
     await tx.query(sql`select pg_advisory_xact_lock(hashtextextended(${JSON.stringify([tbname, owner])}::text, 0))`)
-    // The form has stored '1' in this record. If the choice on the other phone has made it 0, it becomes '1' again.
+    // The form has already marked this record with '1'. If the other phone has removed the mark, it is set again.
     const flags = Object.fromEntries(Object.keys(cleared).map((field) => [field, '1']))
     const madeDefault = await runAndCount(
       tx,

@@ -1,4 +1,7 @@
-/** On the form of goods the sale price follows the purchase price. The user is told if that replaces a typed one. */
+/**
+ * When the user types a purchase price for goods, the form also changes the sale price. If he had set the sale price
+ * himself, a message tells him about the change.
+ */
 import { toNumber } from '#model/amount.ts'
 import type { Doc } from '#model/request.ts'
 import { columnsOf } from '#app/common/record/columns.ts'

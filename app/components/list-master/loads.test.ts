@@ -37,7 +37,7 @@ const openList = async (stored: Doc[]) => {
 }
 beforeEach(() => void sent.mockReset())
 
-test('a user who reads on sees every older row once, although rows are added and deleted meanwhile', async () => {
+test('while a user scrolls down, a row above is deleted and a new one added: no row below is missing or shown twice', async () => {
   const stored = rows(38)
   const list = await openList(stored)
   await loadmore(list)

@@ -37,7 +37,7 @@ export const textsOf = (rows: Cells[], columns: Column[], x1 = 0, x2 = columns.l
 /** The format by which spreadsheet programs exchange cells on the clipboard. */
 export function asTable(texts: string[][]) {
   const text = texts.map((row) => row.map(quoted('\t')).join('\t')).join('\n')
-  // a line break at the end does not begin a new line, so an empty last line gets one of its own
+  // A paste ignores a line break at the end of the text. Without the extra one here, an empty last row would be lost.
   return !text || text.endsWith('\n') ? `${text}\n` : text
 }
 

@@ -11,9 +11,9 @@ vi.mock('#app/kit/dialogs.ts', () => ({ toast: vi.fn() }))
 vi.mock('./selection.ts', () => ({ showIfSelected: () => {}, showValue: () => {} }))
 
 test.each([
-  ['a refused name', '松针纸业有限公司', ['白鹭茶行', 'egret']],
-  ['an accepted name', '松针纸业', ['松针纸业', 'pine']],
-])('a user picks an account with %s for a customer: name and account still belong together', async (_, name, cells) => {
+  ['refuses', '松针纸业有限公司', ['白鹭茶行', 'egret']],
+  ['accepts', '松针纸业', ['松针纸业', 'pine']],
+])('a user picks a customer whose name the sheet %s: name and id in the row still match', async (_, name, cells) => {
   const fa = pageData(tableAt('pages/tabbar/tabbar-5/group/groupBook'))
   const columns = [fa.tb_options!.columns[0]!, col('nickname_fid', '', 'text')]
   Object.assign(fa, { tb_options: { columns }, headArr: heads(columns) })
