@@ -112,7 +112,7 @@ test('a user selects, cuts and pastes cells by keyboard, and undoes and redoes i
   expect(mine.errors).toEqual([])
 })
 
-test('a word that a user types in pinyin replaces the text of the selected cell; a user draws a column wider', async () => {
+test('a word that a user types in pinyin replaces the text of the selected cell; a user makes a column wider with the mouse', async () => {
   const { mine } = office
   const { page } = mine
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)

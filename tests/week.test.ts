@@ -153,7 +153,7 @@ test('a clerk books a week of deliveries, receipts and piece work without the ri
   await clerk.says('项删除成功!')
   for (const one of paper) one.isWorkPaid = false
   await checkAgainstPaper(clerk)
-  // the server has asked about a discount that is larger than the sum: the browser logs this answer as an error
+  // the server’s question about the large discount has the status 409, which the browser logs as an error
   expect(clerk.errors).toEqual([expect.stringContaining('409')])
 })
 

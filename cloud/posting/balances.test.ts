@@ -41,7 +41,7 @@ const balanceOf = async (tbname: string, _id: string) => {
   return used ? balanceAccount : undefined
 }
 
-test('a payment moves the balances of its partner and the company, and moves them back when it changes or goes', async () => {
+test('a payment moves the balances of its partner and the company; a corrected payment corrects them, a deleted one moves them back', async () => {
   await insert(db, 'T_group', [{ _id: 'firm', gid: '', balanceAccount: '1000' }])
   await insert(db, 'T_groupBook', [
     { _id: 'a', gid: 'firm', balanceAccount: 'NaN' },

@@ -17,7 +17,7 @@ test('a search for thousands of values in a long list answers at once', async ()
   expect([await finds({ mixed: { $in: [...numbers, 7] } }), await finds({ mixed: { $in: [...texts, 'b'] } })]).toEqual([
     1, 1,
   ])
-  // a number is also found where it is stored as a text, but a text is not found as a number
+  // a search for the number 3 also finds the text "3", but a search for the text "7" does not find the number 7
   expect(await finds({ texts: { $in: [...numbers, 3] } })).toBe(1)
   expect(await finds({ mixed: { $in: [...texts, '7'] } })).toBe(0)
   await expect(finds({ texts: { $regex: 'a'.repeat(201) } })).rejects.toThrow('搜索内容过长')

@@ -145,7 +145,7 @@ test('a user who changes an amount that a colleague has just changed is asked fi
   expect(await world.stored('T_Product', _id)).not.toHaveProperty(SEEN_FIELDS)
 })
 
-test('of two users who change a position at once neither undoes what the other has done', async () => {
+test('when two users change a position at the same time, the changes of both are stored', async () => {
   const entry = (tbname: string, more = {}): RightsEntry => ({
     tbname,
     permission: { ...NO_RIGHTS, look: true, ...more },
@@ -175,7 +175,7 @@ const lists = places
   .filter(({ name, tbname }, at, all) => tbname !== 'T_share' && all.findIndex((one) => one.name === name) === at)
 
 test.each(lists)(
-  'of two users who change $name at once neither undoes what the other has done',
+  'when two users change $name at the same time, the changes of both are stored',
   async ({ tbname, mainID, id, type }) => {
     const isPicked = type === 'selSupplierArr'
     const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))

@@ -63,7 +63,7 @@ test.each([
     `${GROUP}/production/product`,
     `/${GROUP}/production/takeStock/Table`,
   ],
-  ['companies have no sheet with the same fields as their list', GROUP, undefined],
+  ['the list of companies leads to no sheet, since the only sheet of its table has different fields', GROUP, undefined],
   ['deliveries have no sheet', `${GROUP}/production/outProduct`, undefined],
 ])('%s', (_, route, sheet) => {
   expect(sheetOf(pageData(tableAt(route)), `${route}/List`)).toBe(sheet)

@@ -3,8 +3,8 @@ import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 /**
- * Requests for leave. No page lets a superior grant them so far. A pay run does not deduct leave: it only tells
- * the user who makes the run which workers were on leave.
+ * Requests for leave. No page lets a superior grant them so far. A pay run does not deduct leave: it warns the user of
+ * leave for which some firms pay nothing, such as 事假, and he decides.
  */
 export default {
   tbname: 'T_holiday',
