@@ -27,8 +27,9 @@ export function paidDays(staff: Doc, earned: Earned, { days, mostDays }: PayRule
 }
 
 /**
- * A worker counts as there from the day on which he was hired until his record says that he has left. Outside of that
- * time only punches count: he was there between two of them, unless they are too far apart.
+ * A worker who has not left counts as employed from the day on which he was hired. The days before that day, and all
+ * days of a worker who has left, are judged by punches, since no record says when he left. A worker counts as employed
+ * between two punches, unless they are too far apart.
  */
 export function daysThere(staff: Doc, earned: Earned): number[] {
   const punchedDays = seenIn(earned)
@@ -61,7 +62,10 @@ export function openDays(people: number[][], part: number): number[] {
   return [...heads.keys()].filter((day) => heads.get(day)! > few).sort((a, b) => a - b)
 }
 
-/** The firm counts as closed if hardly any worker came for longer than a weekend, and several came back after it. */
+/**
+ * Returns the days on which the firm was closed: gaps of more than three days in which hardly any worker came. A gap
+ * counts only if at least two workers came both before and after it.
+ */
 export function closedDays(people: number[][]): number[] {
   // a guard may come on holidays, too
   const open = openDays(people, 1 / 10)

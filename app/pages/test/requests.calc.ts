@@ -1,6 +1,6 @@
 /**
- * Examples of requests that programs outside the app send to the server. The test page sends them. `change` names a
- * delivery that does not exist, so that nothing is changed.
+ * The test page sends these two requests to the server, as a program outside the app would. `change` names a delivery
+ * that does not exist, so nothing is changed.
  */
 import { emptyRecord } from '#app/words/heads.ts'
 import { goodsTable } from '#app/words/goods-table.ts'

@@ -90,7 +90,7 @@ describe('friends as cards', () => {
       return writes.filter(({ M_action }) => M_action !== 'ChaXun')
     }
 
-    test('an organisation becomes a contact once, without the messages', async () => {
+    test('an organisation becomes a contact; the chat with it is not copied, and adding it again stores nothing', async () => {
       const organisation = friend('a', { sex: '3' })
       const written = await add(organisation, ({ M_action }) => (M_action === 'TianJia' ? { id: 'x' } : {}))
       expect(written).toMatchObject([{ tbname: 'T_groupBook', contentObj: { nickname: 'a', gid: 'firm' } }])

@@ -16,7 +16,7 @@ const shown = (sheet: unknown[][]) =>
 
 test.each<[string, unknown[][], string[]]>([
   [
-    'below the title of the sheet, and only once if they stand there twice',
+    'below the title of the sheet; two rows with the same punch count as one',
     [
       ['考勤记录表'],
       ['部门', '姓名', '考勤号码', '日期时间', '机器号'],
@@ -134,7 +134,7 @@ test('a worker is also found if his name is spaced out in the file, as short nam
   expect([punches.map(({ name }) => name), notOnStaff]).toEqual([['罗军'], ['21罗 军']])
 })
 
-test('`incompleteRows` are those whose time has no person or no day, as where cells are merged, or can’t be read', () => {
+test('`incompleteRows` lists rows whose time can’t be read, and rows with a time but without a worker or a day', () => {
   const { punches, incompleteRows } = read(
     ['工号', '日期', '时间'],
     [21, '2026-12-03', '8:00'],
