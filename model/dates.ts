@@ -46,7 +46,7 @@ export function timeOf(value: unknown): number {
   const text = String(value).trim()
   if (/^\d{11,}$/.test(text)) return Number(text)
   if (WITH_ZONE.test(text)) return Date.parse(text)
-  // browsers also read these as UTC, but take 30 February for 2 March
+  // in some browsers `Date.parse` takes 30 February for 2 March
   if (ISO_DAY.test(text)) return isDay(...(text.split('-').map(Number) as [number])) ? Date.parse(text) : NaN
   const [, year, month, day, hour, minute, second] = (WRITTEN.exec(text) ?? []).map((part) => Number(part ?? 0))
   if (!year || !isDay(year, month!, day!) || hour! > 24 || minute! > 59 || second! > 59) return NaN

@@ -18,7 +18,8 @@ const textOf = (file) => (existsSync(file) ? readFileSync(file, 'utf8') : '')
 function packages(folder = '.') {
   const mark = join(folder, 'node_modules/.installed')
   const lock = readFileSync(join(folder, 'package-lock.json'), 'utf8')
-  // An interrupted installation can leave half of npm's list, but no mark. So the mark is checked first.
+  // After an interrupted installation npm's list may be cut off, and `JSON.parse` would fail. But then the mark is
+  // missing, and the list is not read.
   const installed = () => JSON.parse(textOf(join(folder, 'node_modules/.package-lock.json')) || '{}').packages ?? {}
   if (textOf(mark) === lock && areForSystem(installed())) return
   console.log('Installing packages …')

@@ -39,8 +39,8 @@ export async function countTry(db: Database, limits: Limit[]): Promise<number> {
 }
 
 /**
- * Lowers each of the `shared` counts by one. `andFailuresIn` names the user's own count, to take back all his tries: if
- * that count is 3, it becomes 0, and each shared count falls by 3 instead.
+ * Lowers each of the `shared` counts by 1. If `andFailuresIn` names the user's own count, all his tries are taken back:
+ * when his own count is 3, that count and the shared ones fall by 3.
  */
 export async function takeBackTry(
   db: Database,

@@ -74,7 +74,10 @@ export function searchedFields(tbname: string): { keys: string[]; numbers?: stri
   }
 }
 
-/** The tables of all lines that name records of this table and change their stock, debt or unpaid pieces. */
+/**
+ * Returns the tables of those lines that change records of `tbname`. For example, the lines of incoming and outgoing
+ * deliveries change the stock of goods.
+ */
 export const lineTablesOn = (tbname: string): string[] => [
   ...new Set(vouchers.filter(({ itemTable, sign }) => sign && itemTable === tbname).map(({ lineTable }) => lineTable)),
 ]

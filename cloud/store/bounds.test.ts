@@ -52,7 +52,7 @@ test('records that refer to hundreds of thousands of others are not joined to th
   await expect(joined).rejects.toMatchObject({ status: 413 })
 })
 
-test('a query about a record with an endless list is ended', async () => {
+test('the embedded database breaks off a slow query, such as one that sorts by a list of 100,000 items', async () => {
   // a PostgreSQL server lets slow queries run longer
   if (db.concurrency > 1) return
   vi.stubEnv('QUERY_PATIENCE', '1')

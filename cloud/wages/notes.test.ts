@@ -280,7 +280,7 @@ test('if a colleague has just added the same person to a pay run, the server ask
   await office.save('T_salary', form)
 })
 
-test('a user who adds all people anew to a pay run whose first save got no answer is not asked about that run', async () => {
+test('if the server has stored a pay run but its answer is lost, the user can add the people anew, and is not asked whether to pay them twice', async () => {
   const { office, saveSheet, settle, run } = await firm(['常', '沈'].map((name) => ({ name })))
   await saveSheet()
   const { lines } = await settle()

@@ -40,7 +40,7 @@ export interface CheckParameters {
   /** The title of another column of the record. */
   codeCnName: string
   len: number | string
-  /** `EngCodeNumber` makes a code for the column whose id is the first key in the `matchObj` of this query. */
+  /** For `EngCodeNumber`, which makes codes. The first key in `matchObj` is the id of the column that gets the code. */
   zuvEvt: ZuvEvt
   forStr: string // how a date is written, such as YYYY-MM-DD
   condition: number // which of the lists in `designer.ts`

@@ -31,7 +31,7 @@ test('the first typed word goes into the first search pattern of a column, the s
   expect(lastFilter()).toEqual({ name: like('周'), kind: '客户', size: like('\\(3'), gid: 'G' })
 })
 
-test('a cell offers the names of found records; without search patterns, the user can type a name and a city, or a name with spaces', async () => {
+test('a cell offers the names of found records; if the column has no search patterns, the user can type a name and a city, or a name with spaces', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name', 'city']] }
   call.mockResolvedValueOnce({ data: { data: [{ _id: '1', name: '林' }, { _id: '2' }] } })
   expect(await search(fa, column as unknown as Column, '林 深 x')).toEqual([{ value: '林', text: '林', id: '1' }])
