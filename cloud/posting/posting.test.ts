@@ -244,7 +244,7 @@ test.each(vouchers.map(({ title, tbname }) => [title, tbname]))(
 )
 
 describe('a user', () => {
-  test('a user who may keep vouchers, but not look at goods, moves stock and can’t add goods', async () => {
+  test('a user who may add vouchers, but not look at goods, moves stock and can’t add goods', async () => {
     const paper = await goods()
     await office.by(clerk).save(IN, office.new(voucher(line(paper, 4))))
     expect(await stock(paper)).toEqual([4, 1])
@@ -382,7 +382,7 @@ describe('a save whose answer got lost', () => {
     await office.save(IN, opened)
     const saveAfterColleague = async () => saveAgain((await world.stored(IN, id))!.save_key)
     await expect(saveAfterColleague()).rejects.toThrow('403')
-    // a restored backup writes everything in one transaction
+    // restoring a backup writes all rows in one transaction, as these statements do
     await world.db.transaction(async (tx) => {
       await tx.query(sql`update "T_inProduct" set doc = doc`)
       await tx.query(sql`update form_keys set made = made`)

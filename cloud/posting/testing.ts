@@ -48,7 +48,7 @@ export class Office {
     return saved
   }
 
-  /** With `isLost` the form never gets the answer. */
+  /** With `isLost` the answer does not reach the form. The form asks for it before its next save. */
   async save(tbname: string, form: Form, { isLost = false, agreed = [] as string[] } = {}): Promise<Saved> {
     if (form.last) await this.askForLostAnswer(tbname, form).catch(unlessNotStored)
     const { record } = form

@@ -38,7 +38,7 @@ export const spanOf = ({ start, end }: Period): Period => ({ start: start - BEFO
 
 export const punchesAround = (db: Database, gid: string, period: Period) => punchesIn(db, gid, spanOf(period))
 
-/** The times of all punches, the earliest first, by staff numbers. */
+/** Returns for each staff number the times of its punches, the earliest first. */
 export async function punchesIn(db: Database, gid: string, { start, end }: Period): Promise<Map<string, number[]>> {
   const times = new Map<string, number[]>()
   let count = 0
