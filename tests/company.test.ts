@@ -122,7 +122,7 @@ test('a form that opens while its user’s rights are still loading can be fille
   await shown().locator('.record-card', { hasText: '橙子玩具' }).waitFor()
 })
 
-test('the owner adds a table to the rights of a position', async () => {
+test('the owner adds a table to the rights of a position, and is asked before he loses his ticks', async () => {
   const { boss, mine } = office
   const { _id, permission } = (await boss.first('T_position', { jobName: '仓管', gid }))!
   await open(`personnel/position/Edit?_id=${_id}&back=1`)
@@ -131,6 +131,8 @@ test('the owner adds a table to the rights of a position', async () => {
   const row = mine.shown().locator('.rights-rows li', { hasText: '股份' })
   await row.getByText('查看').tap()
   await row.getByText('添加').tap()
+  await mine.tap('返回')
+  await mine.answer('继续编辑')
   await mine.tap('确定')
   await expect.poll(() => count.textContent()).not.toContain(`共 ${permission.length} 项`)
   await mine.command('保存')
