@@ -155,7 +155,7 @@ test.each([
   await expect.poll(count).toBe(String(open + 1))
 })
 
-test('if the network fails while a user switches the company, its open debts are counted once the network is back', async () => {
+test('if the network fails while a user switches to another company, the app counts that company’s open debts as soon as the network is back', async () => {
   const { page, tap, title, card, shown, says } = office.mine
   await newCompany()
   await page.goto('/')

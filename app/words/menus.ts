@@ -1,6 +1,6 @@
 /**
  * A menu has entries for a tab (`noapp`) and for the drawer of a form (`app`). When the user taps an entry, the app
- * adds the id of the record or company to its address.
+ * opens the address in `url`, followed by the id of the record or company.
  */
 import type { MenuEntry } from '#model/table.ts'
 

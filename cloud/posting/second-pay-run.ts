@@ -78,7 +78,7 @@ function paidTwice(storedRuns: Doc[], storedLines: Doc[], lines: Line[], isStore
     const peopleOfRun = people(_id)
     return (
       peopleOfRun.some(({ productId }) => peopleOnForm.has(productId)) ||
-      // a run that lists no people is taken to pay everyone
+      // the server assumes that a run pays everyone if no people are listed in it
       (!isStored && !(peopleOfRun.length && peopleOnForm.size))
     )
   })

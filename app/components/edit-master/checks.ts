@@ -73,7 +73,7 @@ function tellEmptiedField(editor: Editor): Column | undefined {
   const { id, title } = emptiedColumn
   leadToField(id)
   toast(`${title} 还是空的，再次保存会清除原来的“${loaded[id]}”`)
-  // a second tap by mistake comes earlier, and must not save
+  // a second tap within this time is a mistake, and must not save
   $life.later(TIME_TO_READ, () => emptiedByChecks.delete(id))
   return emptiedColumn
 }

@@ -160,7 +160,7 @@ export async function sortBy(sheet: Sheet, x: number, descending: boolean) {
 async function sortByServer(sheet: Sheet, x: number, descending: boolean) {
   const { grid, fa } = sheet
   const ids = await idsSortedBy(sheet, x, descending).catch(() => undefined)
-  // each page may begin to load the next one
+  // The sheet often loads several pages, one after another. Sorting waits for the last of them.
   let awaited
   while (awaited !== sheet.pageLoading) await (awaited = sheet.pageLoading)
   const rows = ids && (await loadTopRows(sheet, ids.slice(0, fa.pageSize)))
