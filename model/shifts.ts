@@ -76,9 +76,9 @@ interface Day {
 }
 
 /**
- * Returns the punches of each day. The key is the midnight at which the day begins. `punches` must be sorted by time, and
- * begin some days before the first day that the caller needs. Where one shift ends and another begins, earlier punches
- * show whether the worker comes or goes.
+ * Returns the punches of each day. The key is the midnight at which the day begins. `punches` must be sorted by time,
+ * and begin some days before the first day that the caller needs. Where one shift ends and another begins, earlier
+ * punches show whether the worker comes or goes.
  */
 export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, number[]> {
   const days = new Map<number, Day>()
