@@ -185,6 +185,27 @@ test('a user types dates and partners into the sheet; a day that does not exist 
   expect(mine.errors).toEqual([])
 })
 
+test('a user who picks an account for a contact in the sheet gets the name of its user there, and not his phone number', async () => {
+  const { boss, clerk, mine } = office
+  const { _id, username } = clerk.user
+  const contentObj = { nickname: '苇叶' }
+  await clerk.ask({ tbname: 'uni-id-users', M_action: 'XiuGai', matchObj: { _id }, contentObj })
+  const contact = await boss.store('T_groupBook', { nickname: '芦苇纸行', register_date: Date.now() })
+  await mine.open(`${GROUP}/groupBook/Table?id=${gid}&back=1`)
+  await expectCell(0, 0).toBe('芦苇纸行')
+  await cell(0, 0).click()
+  await mine.button('选择公司简称').click()
+  await mine.tap('搜索')
+  await mine.shown().getByRole('searchbox').fill(username)
+  await expect.poll(() => mine.shown().locator('.record-card').count()).toBe(1)
+  await mine.shown().locator('.record-card').click()
+  await expectCell(0, 0).toBe('苇叶')
+  await mine.tap('保存')
+  await mine.says('操作已完成！')
+  expect(await boss.first('T_groupBook', { _id: contact })).toMatchObject({ nickname: '苇叶', nickname_fid: _id })
+  expect(mine.errors).toEqual([])
+})
+
 test('Enter goes on to the next cell, Alt+Enter begins a new line of text in the selected cell', async () => {
   const { boss, mine } = office
   await mine.open(`/pages/tabbar/tabbar-5/address/Table?id=${boss.user._id}&back=1`)

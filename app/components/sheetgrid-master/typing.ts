@@ -134,11 +134,13 @@ export async function fillFromPicked(sheet: Sheet, { row, x }: Place, fields: Do
   const isId = ([field]: [string, unknown]) => /_fids?$/.test(field)
   const picked = Object.entries(fields)
   write(sheet, row, Object.fromEntries(picked.filter((one) => !isId(one))), step)
-  if (row[x] !== old) {
+  const name = row[x]
+  if (name !== old) {
     const work = checkCell(sheet, { row, x, old, selectId: fields[referenceOf(column)] ?? '', step })
     showRefusal(sheet, row, work)
-    // if the new name is refused, the old one comes back, and keeps its id
-    if (await work) return
+    await work
+    // the name was refused, or the user has undone the choice meanwhile: the old name is back, and keeps its id
+    if (row[x] !== name) return
   }
   for (const [field, id] of picked.filter(isId)) writeReference(sheet, row, column, id, step, field)
   showValue(sheet)
