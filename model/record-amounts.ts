@@ -32,7 +32,7 @@ export function amountsOf(record: Doc, { columns, lineColumns = [], changed }: A
   return totals(record, has('amount', 'dueAmount', 'discount'), lineColumns.includes('amount'))
 }
 
-/** Rounded to one decimal. A line keeps its cents if it settles a debt, or if its amount was exact before. */
+/** Rounded to one decimal. Only a line that settles a debt, or whose stored amount is not rounded, keeps its cents. */
 function lineAmount(line: Doc, price: unknown) {
   const { quantity, amount } = line
   const exact = product(quantity, price, MOST_PLACES)

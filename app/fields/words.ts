@@ -11,7 +11,7 @@ export interface Reading {
   value?: (text: string, column: Column) => unknown
   /** A form has several inputs for this value. In a cell of the sheet the user can't type it, but can paste a text. */
   hasSeveralInputs?: boolean
-  /** The limit for what the user types, unless the column has its own. Below 0 there is none. */
+  /** The limit for what the user types, unless the column has its own. -1 means no limit. */
   mostCharacters?: number
   /** The filter for searches, if it is not the text itself. */
   find?: (text: string, column: Column) => unknown

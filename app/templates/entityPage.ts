@@ -53,7 +53,8 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.waitsForCompany() && !da.share) goToCompany(optionid)
-        // a page with records of a company keeps this company when the user opens another company; a tab page does not
+        // The records on this page belong to this company, even if the user opens another one later. Only tab pages then
+        // show the records of the other one.
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)

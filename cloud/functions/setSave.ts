@@ -15,7 +15,7 @@ export default async function setSave(call: Call) {
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = isText(tbname) && voucherOf(tbname.trim())
   if (!voucher) throw new Refusal('没有明细表', 400)
-  // With `asks` a phone only asks whether an earlier save is stored. If it is, the user's right is checked later.
+  // Every phone may ask whether an earlier save is stored (`asks`). Only if it is, `saveVoucher` checks the user's right.
   if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
   if (!isRecord(sentRecord)) throw new Refusal('记录内容有误', 400)
   if (linesOf(sentRecord).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)

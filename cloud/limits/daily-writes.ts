@@ -27,7 +27,8 @@ export async function limitedWrite<T>(
   let bytesForSum = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
-    // the embedded database runs one transaction at a time: all that its log gains from here on counts for this user
+    // The embedded database runs one transaction at a time. So whatever its log grows by from here on, this user has
+    // written.
     const logLengthBefore = await lengthOfLog(tx)
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))

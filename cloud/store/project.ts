@@ -15,7 +15,7 @@ interface Projector {
   needs?: string[]
   /** The same for the records that are joined as `field`. */
   needsIn?: (field: string) => string[] | undefined
-  /** Computed fields copy at most this many values of each record. */
+  /** How many values of a record the computed fields repeat, at most. By this the server estimates the answer's size. */
   copies?: number
 }
 

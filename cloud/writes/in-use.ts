@@ -26,8 +26,8 @@ export async function usesOf(write: Write) {
 }
 
 /**
- * If the user enters deleted piece work again, a later pay run pays it a second time. So before he deletes it, he reads
- * how many pay runs there are for its month.
+ * Piece work that was paid, deleted and entered again is paid a second time. So before the user deletes piece work, he
+ * reads how many pay runs there are for its month.
  */
 async function countPayRuns(write: Write) {
   const work = await find(write.db, write.datar.tbname, await targetsOf(write), { fields: ['gid', 'register_date'] })

@@ -16,7 +16,10 @@ import { rowsOf } from '#app/common/request/request.ts'
 export const ACTIVE_COMPANY = 'activeGrInd'
 const UNSET = '未配置'
 
-/** Returns each company once: a stranger who adds the user to his staff a thousand times must not hide the others. */
+/**
+ * Returns each company once. Otherwise a stranger who enters the user as staff a thousand times could push the user's
+ * real companies out of the answer.
+ */
 async function companiesAsStaff(quiet = false): Promise<string[]> {
   const query = {
     tbname: 'T_staff',

@@ -24,7 +24,7 @@ export const editorState = (life: Life) => ({
   /** The user has filled these fields of a new record on the previous page. If he leaves the form, he loses them. */
   filledBefore: [] as string[],
 
-  /** "left": the record is still being saved, but the user has stopped waiting. He still cannot type. */
+  /** "left": the save still runs, and the user has tapped away the waiting sign. He can't type until the save ends. */
   phase: 'typing' as 'typing' | 'saving' | 'left',
   askingForLastSave: undefined as Promise<LateAnswer | undefined> | undefined,
   /** After the save the user is offered a printer, if the record has lines. */

@@ -30,7 +30,7 @@ export const pickers: Operations = {
   async goToSelect(form, ind) {
     if (!columnAt(form, ind).gotoURL) return
     cancelOpening()
-    // without an answer the list would also offer accounts that are taken
+    // If the server does not say which accounts are taken, no page opens: it would offer these accounts, too.
     const accountsTaken = await findTakenAccounts(form, ind).catch(() => undefined)
     if (!accountsTaken) return
     // only if the user is still on this page
