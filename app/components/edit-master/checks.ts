@@ -38,9 +38,11 @@ export async function repeatChecks(editor: Editor) {
 export async function finishAndCheck(editor: Editor, runsAllChecks = false): Promise<boolean> {
   const { myCol: record, refusals } = editor
   const columns = columnsOf(editor.fa)
+  // if the user has just typed something, the form makes its lines anew while this function waits
+  const madeBefore = editor.made && { ...editor.made }
   await editor.form()?.finish()
   await editor.pending.finish()
-  await checkMadeLines(editor)
+  await checkMadeLines(editor, madeBefore)
   if (editor.refusals === refusals) await repeatChecks(editor)
   if (refill(record, columns)) recalculate(editor)
   const wrongField = unreadableNumber(record, columns) ?? tellEmptiedField(editor)

@@ -4,7 +4,8 @@ import { sum } from '#model/amount.ts'
 import { RECORD_KEY, type Doc } from '#model/request.ts'
 import { modal } from '#app/kit/dialogs.ts'
 import { Life } from '#app/kit/life.ts'
-import { checkMadeLines, lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
+import { finishAndCheck } from './checks.ts'
+import { lacksLines, updateLines, nothingMade, remakeLines } from './line-making.ts'
 import { Pending } from '#app/kit/pending.ts'
 import { lineOperations } from '../type-master/line-operations.ts'
 
@@ -122,15 +123,19 @@ test.each([
 })
 
 test('if the lines have changed since the form made them, the save stops once, and the user sees the new ones', async () => {
-  const run = Object.assign(payRun(), { phase: 'saving' })
+  const forSave = { phase: 'saving', checksToRepeat: new Set(), emptiedByChecks: new Set(), unreadErrors: [] }
+  const run = Object.assign(payRun(), forSave, { form: () => undefined })
   await touched(run)
-  const refusals = async () => (await checkMadeLines(run), run.refusals)
-  expect(await refusals()).toBe(0)
+  expect(await finishAndCheck(run)).toBe(true)
   pay.mockRejectedValueOnce(false)
-  expect([await refusals(), lacksLines(run)]).toEqual([0, true])
-  pay.mockResolvedValue(linesFor('AB', 22))
-  expect([await refusals(), shown(run)]).toEqual([1, 'A 22 2200, B 22 2200'])
-  expect([await refusals(), lacksLines(run)]).toEqual([1, false])
+  expect(await finishAndCheck(run)).toBe(false)
+  for (const days of [22, 23]) {
+    pay.mockResolvedValue(linesFor('A', days))
+    expect([await finishAndCheck(run), shown(run)]).toEqual([false, `A ${days} ${days}00`])
+    expect(await finishAndCheck(run)).toBe(true)
+    // the user types something, and saves at once
+    remakeLines(run)
+  }
 })
 
 test('if the form itself removes a line while the user is asked whether to delete it, all other lines stay', async () => {

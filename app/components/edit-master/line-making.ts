@@ -92,12 +92,13 @@ export async function updateLines(editor: Editor) {
 }
 
 /** Runs before a save: a colleague may have corrected piece work or punches since the form made its lines. */
-export async function checkMadeLines(editor: Editor) {
+export async function checkMadeLines(editor: Editor, madeBefore?: Made) {
   const { made } = editor
-  if (!made) return
-  const valuesBefore = isFilled(made) && JSON.stringify(made.lines)
+  if (!made || !madeBefore) return
   await updateLines(editor).catch(() => {})
-  if (!valuesBefore || JSON.stringify(made.lines) === valuesBefore) return
+  const isOtherMonth = made.subject !== madeBefore.subject
+  const isSame = JSON.stringify(made.lines) === JSON.stringify(madeBefore.lines)
+  if (!isFilled(madeBefore) || isOtherMonth || isSame) return
   if (editor.phase === 'saving') editor.refusals++
   void showWarning('明细有变动，已按最新数据计算')
 }
