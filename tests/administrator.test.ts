@@ -11,7 +11,7 @@ const HELP = '/pages/helphInfo/helphInfo?type=List&tbname=T_work&cnTbname=记工
 const cards = ({ shown }: Phone) => shown().locator('.record-card')
 const NOTHING = '空空如也！'
 
-/** Only the administrator sees these pages and tools. In this test he is the boss. */
+/** `sight` finds what only the administrator, here the boss, sees on a page. A clerk reads `textForClerk` there. */
 const ownPages: [name: string, address: string, sight: (phone: Phone) => Locator, textForClerk: string][] = [
   ['feedback', `${OURS}/feedBack/List?fkId=x`, cards, NOTHING],
   ['complaints', '/pages/tabbar/tabbar-2/complain/List?fkId=x', cards, NOTHING],

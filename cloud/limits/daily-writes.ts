@@ -27,8 +27,7 @@ export async function limitedWrite<T>(
   let bytesForSum = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
-    // The embedded database runs one transaction at a time. So whatever its log grows by from here on, this user has
-    // written.
+    // the embedded database runs one transaction at a time: until this one ends, the log grows only by this user's writes
     const logLengthBefore = await lengthOfLog(tx)
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))

@@ -41,7 +41,7 @@ function usualRest(people: { open: number; missed: number }[]) {
   return 1.25 * Math.max(shares[Math.floor((shares.length - 1) / 3)] ?? 0, 0)
 }
 
-/** True for a worker with a fixed salary, and for one whom piece work and sales bring less than his guaranteed pay. */
+/** True if a worker has a fixed salary, or if his piece work and sales bring less than his guaranteed pay. */
 const isPaidByDays = ({ staff: { wage_fid }, line }: Settled) =>
   line && (toNumber(wage_fid?.salary) > 0 || sum(line.count, line.sales) < toNumber(wage_fid?.minSalary))
 

@@ -1,4 +1,4 @@
-/** How long a sign-in and a user's search take at most while strangers or slow text messages keep the server busy. */
+/** Measures the slowest sign-in and the slowest search while strangers or slow text messages keep the server busy. */
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'

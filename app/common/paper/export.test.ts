@@ -91,7 +91,7 @@ test('an exported file has one row for each line of a delivery, with the custome
   expect(titles).not.toContain('明细')
 })
 
-test('a user who exports a record that a colleague has deleted is told so, and gets no file without rows', async () => {
+test('a user who exports a record that a colleague has deleted gets a message instead of a file', async () => {
   vi.mocked(rowsOf).mockResolvedValueOnce([])
   expect(await setExcelOut([{ _id: '1' }], await page('structure'))).toBe(false)
   expect(toast).toHaveBeenCalledWith(GONE)

@@ -5,7 +5,7 @@ import { answerFromPage } from './page-answer.ts'
 
 vi.mock('./page-answer.ts', () => ({ answerFromPage: vi.fn() }))
 
-test('while the user changes a line, the form loads the lines that a colleague has saved: no line stands there twice', async () => {
+test('a line that the user has changed replaces the old one, even if the form has loaded all lines again meanwhile', async () => {
   da.pageRout = [{ route: 'pages/delivery/detail', tbname: '', pageName: ['Edit.ts'] }]
   const linesWith = (count: number) => ['a', 'b'].map((_id) => ({ _id, count }))
   const form: any = {

@@ -49,7 +49,7 @@ export function isGoodsList(rows: Doc[]) {
   return Boolean(first && cell(first, 'name') && (hasGoodsColumn || !unknownTitles(rows).length))
 }
 
-/** Names are missing where the user has merged cells: only the first of these rows has one. */
+/** If several rows share one merged cell for the name, only the first of them has a name. */
 export const namelessWarning = (rows: Doc[]) =>
   warningOf(rows, '没有名称，未导入', (row) => isFilled(row) && !cell(row, 'name'))
 
