@@ -70,7 +70,7 @@ test('a user who gives goods away reads how to enter that', () => {
   )
 })
 
-test('a table without partners needs none, and lines without quantities are always complete', () => {
+test('a wage scheme needs no customer or supplier, and the lines of a pay run need no unit and no price', () => {
   expect(refusalOf({}, { columns, lineColumns, withoutPartner: true })).toBeUndefined()
   expect(refusalOf({ supplier_fid: 'a', detail: [{ productId: {} }] }, { columns, lineColumns: [] })).toBeUndefined()
 })

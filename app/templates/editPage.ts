@@ -22,7 +22,7 @@ export interface EditSettings {
   question?: Component
   newRecord?: () => Doc
   start?: (fa: PageData, opid: string) => void
-  /** Fills other fields after the user has changed one. Some calls bring no event, such as the one after a check. */
+  /** Fills other fields after the user has changed one. After its checks, the form calls this without an event. */
   calculate?: (event: MainEvent | undefined, fa: PageData) => unknown
   /** Makes the lines of a new record: those of an attendance sheet from the workers' punches, for example. */
   makeLines?: LineMaking

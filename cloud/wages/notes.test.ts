@@ -182,7 +182,7 @@ test('a pay run can be made from attendance sheets that are together too long fo
   expect((await settle()).lines).toMatchObject([{ name: '方', bubbDays: 2, amount: 400 }])
 })
 
-test('a worker who has left the firm is also paid for holidays, and for days off that were not refused', async () => {
+test('a worker who has left the firm is also paid for holidays, and for days off if his application was not refused', async () => {
   const holiday = [...days(-20, 2), ...days(22, 31)]
   const one = { left: true }
   const { store, idOf, saveSheet, settle } = await firm([
@@ -235,7 +235,7 @@ test('two people with the same name are told apart by their numbers', async () =
   expect((await settle()).msg).toBe('开工31天，出勤0天，按整月计薪：沈（工号102）')
 })
 
-test('holidays are noticed in a firm of two, too', async () => {
+test('the server sees from the punches that a firm was closed for holidays, even if only two people work there', async () => {
   const came = [...days(-20, 2), ...days(20, 28)]
   const { saveSheet, settle } = await firm([
     { name: '常', came },

@@ -52,7 +52,7 @@ test('a search without hits offers to add the record, a failed search does not',
   await expect(idByName(fa, column, '林')).rejects.toBe(false)
 })
 
-test('a typed name means the only record with exactly this name, however many longer names contain it', async () => {
+test('a typed name finds the record with exactly this name, even if many longer names contain the typed one', async () => {
   const column = { id: 'a', title: 'A', type: 'dropdown', datar: { tbname: 'T_a' }, colArr: [[], ['name']] }
   const longer = Array.from({ length: 20 }, (_, at) => ({ _id: `${at}`, name: `林${at}` }))
   call.mockImplementation(async (_name, { matchObj }) => ({
