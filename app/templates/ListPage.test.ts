@@ -7,7 +7,7 @@ import { testList } from '#app/components/list-master/testing.ts'
 import { selected1 } from '#app/components/list-master/touch.ts'
 import ListPage from './ListPage.vue'
 
-test('a user has cleared all ticks when his rights are loaded again: he can still tick rows and delete them', async () => {
+test('a user clears all his ticks, and then his rights load again: he can still tick rows and delete those rows', async () => {
   const list = testList(contacts, { opid: 'id' })
   list.tbData = [{ _id: 'a' }]
   const { fa } = list

@@ -38,7 +38,7 @@ export async function removeVoucher(tx: Database, voucher: Voucher, _id: string,
 
   const lines = matchLines(storedLines, storedLines)
   const items = await lockItems(tx, voucher, clerk, lines, [])
-  // a voucher with an incomplete line can be neither saved nor deleted
+  // a voucher with an incomplete line can be deleted only if its partner is missing
   const hasItsPartner = voucher.withoutPartner || record[partnerOf(voucher)]
   const refusal = hasItsPartner && hasQuantities(lineColumns) && incomplete(withItemIds(lines))
   if (refusal) throw new Refusal(refusal, 422)

@@ -22,7 +22,7 @@ const people: { name: string; job: string; since: number; left?: boolean; came: 
   [
     { name: '沈', job: 'maker', since: 1, came: byDay(1, 31), work: 250.5, pay: days(27, 27, 6250.5) },
     { name: '罗', job: 'maker', since: 1, came: byNight(-1, 31), pay: days(27, 27, 6000) },
-    // this worker came from the 3rd of December, though his staff record says that he was hired on the 2nd of January
+    // this worker started on the 3rd of December, though his staff record says that he was hired on the 2nd of January
     { name: '孟', job: 'maker', since: december(33), came: byDay(3, 31), pay: days(25, 25, 5800) },
     { name: '白', job: 'maker', since: 1, left: true, came: byDay(1, 18), pay: days(16, 16, 3600) },
     // this worker was off for the last week, and back for a day in January

@@ -30,7 +30,7 @@ const MOST_PUNCHES = 1_000_000
 /** Punches of one person: more are a mistake of the machine or of an import. */
 const MOST_OF_ONE = 10_000
 
-/** The server also reads the week before a period: it shows to which shift the period's first punches belong. */
+/** To find the shift of a period's first punches, the server also reads the punches of the week before. */
 const BEFORE = 7 * DAY
 
 /** From when to when punches are read for a period. The last night shift ends on the day after the period. */

@@ -23,7 +23,7 @@ export async function openRecord(
   // A form that is being saved switches off the checks of every form. The form that opens now needs them.
   da.myif = 1
   prepareColumns(fa)
-  // another page waits for this new record: the form of a delivery, for example, for a new customer
+  // the user adds this record in the middle of another form: for example a customer, while he enters a delivery
   if (fa.sign) {
     Object.assign(fa.config, { title: '请选择...', img3: 'affirm.png', rightIcon: 'search' })
     fa.permission.del = false
