@@ -32,7 +32,7 @@ const fieldFor: Record<string, (column: Column) => string> = {
   cardObj: ({ id }) => id,
 }
 
-/** Most columns refer to one table. Some can refer to any table of a company: another field of each record names it. */
+/** Most columns refer to one table. An approval can refer to any table of a company, and contains that table's name. */
 function tablesReferredBy({
   type,
   selTbname,
@@ -46,7 +46,7 @@ function tablesReferredBy({
   return named && placeOf(named) && belongsToCompany(named) ? [[named, {}]] : []
 }
 
-/** A user can delete a record that only approvals and combo boxes name. */
+/** If only approvals and combo boxes refer to a record, the user can delete it. */
 const preventsDeletion = ({ type, blocksDeletion, cardTbnameIn }: Column, named: string) =>
   Boolean(blocksDeletion) || (type !== 'autocomplete' && !cardTbnameIn && placeOf(named)?.data.keptInUse !== undefined)
 

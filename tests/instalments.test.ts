@@ -84,7 +84,7 @@ test('after a part of the pieces is booked to a worker, the next booking begins 
   expect(mine.errors).toEqual([])
 })
 
-test('a user whose receipt is refused because a debt has changed corrects the line, and saves', async () => {
+test('a debt changes while the user enters a receipt: he is told when he saves, corrects the line, and saves again', async () => {
   const { boss, clerk, mine } = office
   const { open, field, tap, says, card, input } = mine
   const supplier = '枫叶印社'

@@ -261,7 +261,7 @@ describe('rights by a position', () => {
     ).rejects.toThrow('403')
   })
 
-  test('a worker who is dismissed by one server process sees nothing through another one', async () => {
+  test('a dismissed worker sees nothing of the firm any more, whichever server process answers him', async () => {
     const second = await createServer(world.db, world.settings)
     const who = await world.person('elsewhere')
     const staff = await world.employ(boss, firm, who)

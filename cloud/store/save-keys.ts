@@ -67,8 +67,8 @@ export async function closeSave(tx: Database, tbname: string, key: string): Prom
  */
 export async function isUnchangedSince(tx: Database, tbname: string, _id: string, keys: string[]): Promise<boolean> {
   if (!keys.length) return false
-  // `xmin` names the transaction that last wrote a row. A save writes the record and its key in one transaction. The
-  // transaction that restores a backup or moves the books writes both, too, but also the rows of `migrations`.
+  // `xmin` names the transaction that last wrote a row. A save writes the record and its key in one transaction. A
+  // transaction that has also written rows of `migrations` is no save: it has restored a backup, or moved the books.
   const found = await tx.query(sql`
     select from form_keys as claim join ${sourceOf(tx, tbname).table} as stored
       on stored._id = claim._id and stored.xmin = claim.xmin

@@ -18,7 +18,10 @@ export interface Bench {
   settings: Settings
   /** Returns the token of a new user, who may store more than the trial account. */
   signIn: (uid: string) => Promise<string>
-  /** Starts a server and returns its port. `change` can add routes. `watched` replaces `db`, and notes the queries. */
+  /**
+   * Starts a server and returns its port. `change` can add routes. With `watched` in place of `db`, a benchmark can
+   * record the server's queries.
+   */
   listen: (change?: (server: FastifyInstance) => void, watched?: Database) => Promise<number>
 }
 

@@ -45,7 +45,7 @@ test('the command refuses to delete an old project that contains the key for sig
   expect(() => requireNoKeyIn(project)).toThrow(made)
 })
 
-test('the privacy file for Apple has the reasons from the READMEs of the plugins', () => {
+test('the privacy file tells Apple why a plugin uses a function of iOS, with the reason from the plugin’s README', () => {
   const readme = '<string>NSPrivacyAccessedAPICategoryFileTimestamp</string>\n<array>\n<string>C617.1</string>'
   expect(privacy(['# Clipboard', readme])).toMatch(/FileTimestamp<[^]*<string>C617.1</)
   expect(() => privacy(['# Clipboard'])).toThrow('no longer say')

@@ -38,7 +38,10 @@ export async function saveWithoutLines(editor: Editor, record: Doc): Promise<Sav
   return sendSave(fa, record, 'ZSGC', requestToChange(editor, _id, changedFields), askUser)
 }
 
-/** A worker has changed his leave or loan: the user sees it as it is now, before he can save his answer. */
+/**
+ * A worker has changed his request for leave or money while his superior was answering it. The superior sees the new
+ * request, and has to save his answer again.
+ */
 async function showApplicationAnew(fa: PageData, record: Doc) {
   await loadReferred(fa, [record])
   await modal({ title: '提示', content: '申请的内容已有修改，请核对后再保存', showCancel: false })

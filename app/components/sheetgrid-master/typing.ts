@@ -101,7 +101,7 @@ export function chooseItem(sheet: Sheet, cell: Place, { value, id, adds }: Item)
   discardTyping(sheet)
   if (adds === undefined) changeCell(sheet, cell.row, cell.x, value, id)
   else void addMissingRecord(sheet, cell, adds)
-  // after a choice the bar ignores whatever the user types, so a new bar takes its place
+  // After a choice the bar accepts no text. A new bar lets the user type into the cell again.
   sheet.shown = undefined
   showValue(sheet)
 }
