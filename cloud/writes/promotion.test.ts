@@ -112,9 +112,13 @@ describe('users who may edit positions:', () => {
   const keeping = [rightsIn('T_position', { edit: true }), rightsIn('T_wage')]
 
   test.each<[string, Doc, boolean]>([
-    ['can’t add rights to his own position, row by row', { [RIGHTS_CHANGES]: [rightsIn('T_salary')] }, false],
     [
-      'can’t add rights to his own position as a whole',
+      'can’t add rights to his own position by sending only the changes',
+      { [RIGHTS_CHANGES]: [rightsIn('T_salary')] },
+      false,
+    ],
+    [
+      'can’t add rights to his own position by sending the whole list of rights',
       { permission: [...keeping, rightsIn('T_staff', { add: true })] },
       false,
     ],

@@ -56,7 +56,7 @@ export async function removeAll(sheet: Sheet): Promise<boolean> {
   const loses = [await countAll(sheet), uses].filter(Boolean).join('\n')
   if (!(await modal({ title: '提示', content: `删除<${name}> 全部记录不可恢复，是否继续？`, loses }))) return false
   const { areAllGone, isAnyGone } = await waitFor(hasLines(sheet) ? removeEach(sheet) : removeAtOnce(sheet), '正在删除')
-  // the server keeps records that are in use, and perhaps all of them are
+  // if all records are marked as used, the server deletes none of them, and reports no error
   const areAllKept = !isAnyGone && sheet.grid!.options.data.some((row) => storedRows.has(row))
   toast(areAllGone && !areAllKept ? '删除成功!' : FAILED)
   if (!areAllGone && !isAnyGone) return false
