@@ -27,7 +27,7 @@ export async function limitedWrite<T>(
   let bytesForSum = 0
   return transactionWithRetry(db, async (tx) => {
     let bytes = 0
-    // the embedded database runs one transaction at a time: until this one ends, the log grows only by this user's writes
+    // the embedded database runs one transaction at a time: during this one, the log grows only by this user's writes
     const logLengthBefore = await lengthOfLog(tx)
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))
