@@ -82,6 +82,21 @@ test('a user records delivered goods as a worker’s piece work, from the menu o
   await expect.poll(line).toContain('金额：67.5')
 })
 
+test('a user whose list of workers gets lost in a weak network can choose one as soon as the network is back', async () => {
+  const { page, errors, command, dialog } = office.mine
+  let asked = 0
+  await page.route('**/fn/ZSGC', (route) => {
+    const isForMenu = /"pageSize":10,"tbname":"T_staff"/.test(route.request().postData()!)
+    return isForMenu && ++asked <= 2 ? route.abort() : route.fallback()
+  })
+  await open(`finance/salary/ListWait?waitId=${gid}&back=1`)
+  await expect.poll(() => asked).toBeGreaterThan(1)
+  await card('').first().click({ delay: 700 })
+  await command('记:沈秋分')
+  await dialog().waitFor()
+  errors.splice(0)
+})
+
 test('the form for leave names the worker who opens it, also after a reload', async () => {
   const { clerk } = office
   const { open, page, input } = await clerk.phone()

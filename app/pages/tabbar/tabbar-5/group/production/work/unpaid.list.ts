@@ -5,6 +5,7 @@ import { pageData, startLoading } from '#app/common/page/page.ts'
 import { rowsOf, zuvData } from '#app/common/request/request.ts'
 import { confirmTool, ownRights } from '#app/common/page/rights.ts'
 import { endTicking } from '#app/components/cards/choosing.ts'
+import { repeatUntilAnswered } from '#app/kit/cloud.ts'
 import { modal, toast, waitFor } from '#app/kit/dialogs.ts'
 import { choicePage } from '#app/templates/choicePage.ts'
 import type { Choosing } from '#app/templates/choicePage.ts'
@@ -63,7 +64,8 @@ function checkRightToAdd() {
 
 async function staffTools(fa: PageData) {
   const { pageSize } = fa
-  const staff = await rowsOf({ tbname: 'T_staff', matchObj: { gid: da.gid }, projectObj: { f_ids: 0 }, pageSize })
+  const newest = { tbname: 'T_staff', matchObj: { gid: da.gid }, projectObj: { f_ids: 0 }, pageSize }
+  const staff = await repeatUntilAnswered(() => rowsOf(newest))
   const tools = staff.map(({ _id, name }, place) => {
     const comm = `save_${place}`
     return [comm, { comm, img: 'save.png', cnName: `记:${name}`, check: true, _id, name }]
