@@ -10,8 +10,8 @@ beforeAll(async () => {
   const { change, first, store } = office.boss
   const { _id, position_fid } = (await first('T_staff', { name_fid: office.clerk.user._id }))!
   ownId = _id
-  // The clerk's position now gives him rights on leave requests only. He can still open most other lists, but sees no
-  // confidential fields there.
+  // The clerk's position now names only leave requests. Most lists open even for a worker whose position does not name
+  // them, but without their confidential fields.
   await change('T_position', position_fid, { permission: rights({ 'look add': '请假' }) })
   await change('T_staff', ownId, papers)
   const person = {

@@ -40,5 +40,5 @@ export function settingsFromServer(): Record<string, unknown> {
   return text ? JSON.parse(text) : {}
 }
 
-/** Lets `index.html` tell the user that the app has not started, and load it again. */
+/** On this event the script in `index.html` tells the user that loading has failed, and reloads the page. */
 export const tellStartFailed = () => dispatchEvent(new Event('startfailed'))

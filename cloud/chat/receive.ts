@@ -98,7 +98,7 @@ const logItemOf = (message: Doc, friend: Doc): LogItem => ({
   contentDuration: message.contentDuration,
 })
 
-/** Adds an unknown sender to the user's friends. He is looked for among people (`check`), then among companies. */
+/** Adds an unknown sender, a person or a company, to the user's friends. People (`check: true`) are looked up first. */
 async function addStranger(tx: Database, me: Caller, sender: string, at: number): Promise<Doc | undefined> {
   const sources = placeOf(FRIENDS)!.data.searchTbnames!
   for (const { zuvEvt } of [...sources].sort((one, other) => Number(other.check) - Number(one.check))) {

@@ -41,12 +41,7 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
     letterCodes('SCB', 4).slice(0, 33),
     'SC0Z',
   ],
-  [
-    'initials longer than the set length are not cut (SCY0B follows SCYXB)',
-    letterCodes('SCYXB', 4),
-    ['SCYXB'],
-    'SCY0B',
-  ],
+  ['letters beyond the set length never change: SCY0B follows SCYXB', letterCodes('SCYXB', 4), ['SCYXB'], 'SCY0B'],
   ['the first letter of a code never changes', letterCodes('A', 1), ['A'], undefined],
 ])('a new record gets the best free number: %s', (_, numbers, taken, expected) => {
   expect(firstBut(taken, numbers)).toBe(expected)

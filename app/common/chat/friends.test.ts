@@ -302,7 +302,7 @@ describe('a chat', () => {
     one.log = messagesFrom('!cdef', 1)
     insertSent(one, item('!', { register_date: 2 }))
     expect(ids(one.log)).toBe('!cdef')
-    // another device may have deleted the message since
+    // the server's answer has no `register_date` if another device has deleted the message
     insertSent(one, item('!'))
     expect(ids(one.log)).toBe('cdef')
   })

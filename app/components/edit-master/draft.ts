@@ -116,7 +116,7 @@ export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | 
   }
   const before = lastSave?.stored ?? draft.before
   if (before && myCol._id === record._id) return restoreChanges(editor, { before, record })
-  // the draft changes a stored record, and this form is for a new one: the user decides
+  // this form is for a new record: if the draft changes a stored one, the user decides
   const wantsDraft = !before || (await askToContinue(editor, record))
   if (wantsDraft === false) return void storeDraft(editor)
   const hasGoneBack = wantsDraft === undefined

@@ -7,7 +7,7 @@ import goods from '../product/data.ts'
 
 const GoodsCard = editPage(goods, { addSuffix: '-新增', savedSuffix: '-编辑' })
 
-/** The form of an article for taking stock. It stays open after saving, so that the user can go on correcting. */
+/** The form of an article, for a user who takes stock. It stays open after saving, so that he can go on correcting. */
 export default defineComponent({
   extends: GoodsCard,
   methods: {
