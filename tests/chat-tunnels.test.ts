@@ -79,7 +79,7 @@ test('texts, photos and voice messages all arrive although their senders pass a 
       await sendPhotos(phone, photos)
       await sendText(phone, `${day}号隧道`)
       sent.push(`第${day}天`, '语音.mp3', ...photos, `${day}号隧道`)
-      // phones end apps in the background
+      // the app starts anew, as if the phone had closed it to save memory
       if ((day + at) % 2) await phone.page.reload()
       await leave()
     }

@@ -106,7 +106,7 @@ describe('a share link', () => {
     turnClock()
   })
 
-  test('a share link shows no more of people and companies than any user may see', async () => {
+  test('a share link to a company hides its balance, and a link to a user hides his password, phone number and birthday', async () => {
     const link = await share('T_group', [firm])
     const [company] = await visit(link, 'T_group')
     expect(company).toMatchObject({ _id: firm, groupname: '甲公司' })

@@ -18,7 +18,8 @@ export const refuseOwnPromotion: Writer = async (write, writeAsUsual) => {
   const earlier = new Map(oldEntries.map((one) => [one._id, one]))
   const hasPromotedHimself = (one: Entry) => {
     const oldEntry = earlier.get(one._id)
-    // the record was not the user's before: he may have taken a colleague's, and would read that colleague's pay
+    // This staff record was not the user's before. If it was a colleague's, the user could now read that
+    // colleague's pay.
     if (!oldEntry) return true
     if (one.position === decidingBefore.get(one.gid)!.position) return false
     // this record names another position now, or has become the one that gives the user his rights

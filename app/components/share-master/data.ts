@@ -1,7 +1,10 @@
 import { bookkeeping, col, sheet, slot } from '#app/words/columns.ts'
 import type { TableData } from '#model/table.ts'
 
-/** Share links. By its `type` a link opens a "List" or a form ("Edit"). No visits are counted yet. */
+/**
+ * Share links. The `type` of a link to a list is "List", and that of a link to a form is "Edit". `lookCount` stays 0,
+ * since no code counts the visits.
+ */
 export default {
   tbname: 'T_share',
   mainID: 'uid',

@@ -30,7 +30,8 @@ export const pickers: Operations = {
   async goToSelect(form, ind) {
     if (!columnAt(form, ind).gotoURL) return
     cancelOpening()
-    // If the server does not say which accounts are taken, no page opens: it would offer these accounts, too.
+    // If the app can't learn which accounts are taken, the list of accounts does not open. Otherwise the user could
+    // pick a taken account.
     const accountsTaken = await findTakenAccounts(form, ind).catch(() => undefined)
     if (!accountsTaken) return
     // only if the user is still on this page
