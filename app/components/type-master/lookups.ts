@@ -3,6 +3,7 @@ import { ownerId, ownerOf } from '#app/common/data/owner.ts'
 import type { Datar, Doc, Filter, ZuvEvt } from '#model/request.ts'
 import type { Column } from '#model/table.ts'
 import type { PageData } from '#app/common/data/com.ts'
+import { tidied } from '#app/common/record/columns.ts'
 import { isAlike } from '#app/common/record/record.ts'
 import { like, apartOrTogether, wordsIn } from '#app/common/request/search-text.ts'
 import { zuvData } from '#app/common/request/request.ts'
@@ -88,7 +89,10 @@ function editExisting(form: Form, found: Doc) {
 /** The user types on: with another size, for example, the stored article is no longer the one that he is adding. */
 export function addUnlessSame({ fa, myCol }: Pick<Form, 'fa' | 'myCol'>) {
   const switched = switchedForms.get(fa)
-  if (!switched || isSameArticle({ fa, myCol }, switched.found)) return
+  if (!switched) return
+  // a dictated name ends with a full stop until the user leaves the field
+  const tidyFields = firstColumns(fa).map((column) => [column.id, tidied(fa, column, myCol[column.id])])
+  if (isSameArticle({ fa, myCol: Object.fromEntries(tidyFields) }, switched.found)) return
   switchedForms.delete(fa)
   const { found, entered, title } = switched
   for (const id of Object.keys(found)) if (isAlike(myCol[id], found[id])) myCol[id] = entered[id]
