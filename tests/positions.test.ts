@@ -204,7 +204,7 @@ test('the app warns an owner who gives a worker a position without any rights, b
 test.each([
   ['add', '去添加', () => `List?id=${gid}`],
   ['change', '保存', (_id: string) => `Edit?_id=${_id}`],
-])('a worker whose rights get lost in a weak network can %s records once it is back', async (_, offered, address) => {
+])('a worker can %s records, even if the app needs five tries to load his rights', async (_, offered, address) => {
   const _id = await office.boss.store('T_Product', { name: '礼盒', unit: '个' })
   await appointFor('商品名称')
   const { page, open, button } = await office.clerk.phone()

@@ -185,7 +185,7 @@ test('a user types dates and partners into the sheet; a day that does not exist 
   expect(mine.errors).toEqual([])
 })
 
-test('a user who picks an account for a contact in the sheet gets the name of its user there, and not his phone number', async () => {
+test('when a user picks an account for a contact in the sheet, the contact gets the nickname of the account, not the phone number', async () => {
   const { boss, clerk, mine } = office
   const { _id, username } = clerk.user
   const contentObj = { nickname: '苇叶' }

@@ -99,7 +99,7 @@ export const stopLoading = () => void (topPage() && stopWanting())
 function whileWanted(file: Promise<Component>): Promise<Component | undefined> {
   const left = new Promise<undefined>((resolve) => (stopWanting = () => resolve(undefined)))
   const page = Promise.race([file, left])
-  // while the app starts, `index.html` shows a sign of its own
+  // while the first page loads, the user sees the logo from `index.html`, and needs no waiting sign
   return topPage() ? waitBriefly(page) : page
 }
 

@@ -66,7 +66,7 @@ const prolong = (db: Database, uid: string, hash: string) =>
 
 const TICKET_VALID_FOR = 60_000
 
-/** A phone opens the message socket with this ticket. If a log shows the ticket, the token stays secret. */
+/** Phones send this ticket, not the token, in the address of the message socket: a log may show the address. */
 export function ticketFor(token: string): string {
   const [uid, end] = [uidOf(token), now() + TICKET_VALID_FOR]
   return `${uid}.${end}.${sign(uid, end, hashOf(token))}`

@@ -110,8 +110,8 @@ test('a request that is never answered delays the connection for seconds, not fo
 })
 
 test.each([
-  ['without a network has a connection later', noteServerLost, 1],
-  ['without a sign-in has none', () => {}, 0],
+  ['without a network connects later', noteServerLost, 1],
+  ['without a sign-in does not connect', () => {}, 0],
 ])('an app that is opened %s', async (_, meanwhile, times) => {
   vi.stubGlobal('fetch', async () => new Response())
   closeSock()

@@ -19,7 +19,7 @@ export const wordsFor = (records: Doc | Doc[], table: TableOptions, areSums = fa
 /** Debts and other sums change with each payment. So the text says what each number is, and when it was reckoned. */
 function wordsForList(records: Doc[], { tbname, listMode, columns }: TableOptions, areSums: boolean): Words {
   const [title, first, second] = [TITLE, FIRST_LINE, FIRST_LINE + 1].map((place) => listMode[place]?.colname ?? '')
-  // the greeting names the customer; in a list of applications the title is an id, which says nothing to a reader
+  // The text does not repeat the customer's name from the greeting. It also leaves out ids, such as `productId`.
   const titleInText = ['supplier', 'productId'].includes(title) ? '' : title
   const textOf = (record: Doc, field: string) =>
     paperText(

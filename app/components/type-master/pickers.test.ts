@@ -29,7 +29,7 @@ test('if the page for adding a customer fails to open, saving the delivery does 
   expect(record.supplier_fid).toBe('customer')
 })
 
-test('an account can’t be picked for a second customer, even if 500 customers without an account are newer', async () => {
+test('a user can’t pick the account of one customer for another customer, even if 500 customers have no account', async () => {
   const customers = Array.from({ length: 501 }, (_, at) => ({ nickname_fid: at === 500 ? 'account' : '' }))
   vi.mocked(rowsOf).mockImplementation(async ({ matchObj }) => {
     const left: unknown[] = (matchObj as any).nickname_fid?.$nin ?? []

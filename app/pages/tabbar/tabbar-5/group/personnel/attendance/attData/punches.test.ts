@@ -59,7 +59,7 @@ test.each<[string, unknown[][], string[]]>([
     ['0021 3 17:05:00', '0021 3 00:01:00'],
   ],
   [
-    'with the day in its own column, and several times in a cell',
+    'with the day in its own column, and several times of day in one cell',
     [
       ['工号', '日期', '时间'],
       ['22', DAY, '07:58 12:01\n13:30'],
