@@ -4,7 +4,7 @@ import type { Column, TableData } from '#model/table.ts'
 import { hasPage } from './router.ts'
 import { placeOf, places } from './tables.ts'
 
-/** These break the rules below on purpose: `T_friend` has two columns `remark`, others use fields without a column. */
+/** These faults are intended: `T_friend` has two columns `remark`, and some tables use fields that have no column. */
 const exceptions = [
   /^T_friend: remark$/,
   /: slot (used|staff)$/,

@@ -119,7 +119,7 @@ test('the arrow of a field offers all suggestions, and a user finds goods by typ
   expect(errors).toEqual([])
 })
 
-test('a user who has chosen goods from a long list can go through all goods with that name', async () => {
+test('after a user has chosen 苇板 from a long list, the field offers him all goods whose names contain 苇板', async () => {
   const { page, open, field } = office.mine
   for (let at = 0; at < 22; at++) await office.boss.store('T_Product', { name: `苇板${at}` })
   await office.boss.store('T_Product', { name: '苇板' })
@@ -128,7 +128,8 @@ test('a user who has chosen goods from a long list can go through all goods with
   const offered = name.locator('.combox-list button:not(.combox-none)')
   const more = name.getByText('上拉显示更多')
   await name.getByRole('button', { name: '候选项' }).tap()
-  // a tap would scroll the list to its end: it could then load all, and the button disappear before the tap
+  // `more.tap()` would first scroll to the button, at the end of the list. The list could then load the rest by itself,
+  // and the button would be gone before the tap.
   await more.dispatchEvent('click')
   await expect.poll(() => offered.count()).toBeGreaterThan(20)
   await name.getByText('苇板', { exact: true }).tap()

@@ -15,7 +15,7 @@ interface Projector {
   needs?: string[]
   /** The same for the records that are joined as `field`. */
   needsIn?: (field: string) => string[] | undefined
-  /** How many values of a record the computed fields repeat, at most. By this the server estimates the answer's size. */
+  /** Computed fields copy values of a record: the answer can become about this many times as long as the record. */
   copies?: number
 }
 

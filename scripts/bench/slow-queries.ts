@@ -1,4 +1,7 @@
-/** How long others wait while one user sends the slowest queries, and how much memory his unread answers take. */
+/**
+ * How long a user waits while another user sends the slowest queries, and how much memory the server needs if a device
+ * asks for many answers and reads none of them.
+ */
 import { connect } from 'node:net'
 import { MB } from '#model/files.ts'
 import { openSession } from '#cloud/account/session.ts'

@@ -12,7 +12,10 @@ import { columnsOf } from '#app/common/record/columns.ts'
 import { like, apartOrTogether, cleanSearchText, wordsIn } from '#app/common/request/search-text.ts'
 import { takesNumber } from '#app/fields/index.ts'
 
-/** Numbers above 0 find values that equal them, also in columns for texts; other words find texts that contain them. */
+/**
+ * If the user types a number above 0, the search finds only values equal to it, even in a column for texts. Any
+ * other word also finds longer texts that contain it.
+ */
 function condition(typed: string, column: Column) {
   const word = takesNumber(column) ? readNumber(typed) : typed
   return isExactNumber(word) && Number(word) > 0 ? Number(word) : like(word)

@@ -58,7 +58,7 @@ test('the form of a new worker shows sample values, and does not store those tha
   })
 })
 
-test('the form of a new worker stores the last job that the user has typed, even if its position is 职员, as in the sample', () => {
+test('if the user types the former company of a new worker, and keeps the sample position 职员, the form stores both', () => {
   const fa = pageData(staff)
   const record: any = { name: '东方' }
   fillPersonSamples(typingEvent(record), fa)
