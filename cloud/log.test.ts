@@ -37,7 +37,7 @@ test('an error that repeats is logged once a minute, whatever its message; an er
   expect(logLines[0]!.length).toBeLessThan(4100)
 })
 
-test('an error while a request is answered is logged', async () => {
+test('the server logs an unexpected error that makes a request fail', async () => {
   const { db, server } = await testServer()
   const address = await server.listen({ port: 0, host: '127.0.0.1' })
   vi.spyOn(db, 'query').mockRejectedValue(new Error('a mistake'))

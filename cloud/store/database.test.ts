@@ -93,7 +93,7 @@ test.runIf(process.env.DATABASE_URL)(
 )
 
 test.runIf(process.env.DATABASE_URL)(
-  'the time limit for queries in an embedded database ends when its books move to a PostgreSQL server',
+  'the time limit for queries in an embedded database no longer applies after its books have moved to a PostgreSQL server',
   async () => {
     const { url, drop } = await temporaryDatabase(process.env.DATABASE_URL!)
     atEnd(drop)

@@ -28,7 +28,7 @@ test.each([
   [2, 100, 0.5, 50],
   [5, '', 1.25, 7.5],
 ])(
-  'piece work pays a quarter of the price, and at least 7.5 for a line: at %j, %j pieces give %j each, %j together',
+  'piece work pays a quarter of the price, and at least 7.5 for a line: price %j and quantity %j give %j for a piece and %j for the line',
   (price, quantity, unitPrice, amount) => {
     const sold = { unitPrice: price, quantity }
     for (const make of [filledLine, lineToFill])
