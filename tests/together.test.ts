@@ -270,7 +270,7 @@ test('a worker whose position lets him ask for leave finds the form and sends it
   expect(mine.errors).toEqual([])
 })
 
-test('two colleagues who add to the same lists at once both keep what they added', async () => {
+test('if two colleagues each add a contact person or a file to the same record at the same time, both additions are stored', async () => {
   const { boss, mine } = office
   const partner = { nickname: '合欢行', username: '合欢花行', groupCode: 'HHHH0' }
   const _id = await boss.store('T_groupBook', { ...partner, liaisons: [{ name: '甲' }] })

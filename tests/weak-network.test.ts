@@ -155,7 +155,7 @@ test('a user in a weak network stores everything once, and no page waits for eve
   expect(seen.size).toBeGreaterThan(30)
 })
 
-test('a form opens even if any one of its first requests is never answered', async () => {
+test('a form opens when its record is loaded, even if the server never answers one of the remaining requests', async () => {
   const id = await office.boss.store('T_Product', { name: '樟木盒', gid })
   /** Opens the form. The first request of the kind `lost` is never answered. Returns the kinds that were sent. */
   const start = async (lost = '') => {

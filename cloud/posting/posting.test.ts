@@ -363,7 +363,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
-  test('a save whose answer got lost can’t be corrected a day later by a user who may only add vouchers, nor after a colleague has changed it', async () => {
+  test('if the answer to a save got lost, a user who may only add vouchers can no longer correct his voucher after a day, or after a colleague has saved it', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()

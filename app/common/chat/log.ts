@@ -91,7 +91,8 @@ export async function loadOlder(friend: Doc, isWanted = () => true): Promise<boo
   if (!first) return true
   const matchObj = { sid: friend._id, register_date: { $lt: first.register_date } }
   const older = await rowsOf({ tbname: ITEMS, matchObj, projectObj: { uid: 0, sid: 0 }, pageSize: OLDER_AT_ONCE })
-  // if many new messages have come meanwhile, the chat shows only those, and some between them and `older` are missing
+  // Many new messages may have replaced the ones that the chat showed. With `older` in front of the new ones, the chat
+  // would have a gap.
   if (!isWanted() || friend.log[0]?.hasBeenSentId !== first.hasBeenSentId) return false
   // the chat may show one of the older messages already, as unsent, because the server's answer to it got lost
   for (const { hasBeenSentId } of older) dropItem(friend, hasBeenSentId)

@@ -113,7 +113,7 @@ function stopUnanswered(sheet: Sheet, error: unknown): never {
   return stop(error)
 }
 
-/** With these codes the server refuses a whole group because of some of its rows, or of its size. */
+/** When the server refuses a group of rows with one of these codes, a smaller group may succeed. */
 const GROUP_REFUSED = [409, 413]
 
 async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<void> {
