@@ -192,7 +192,7 @@ test('a user with only a keyboard opens and closes the filter of a list, ticks a
   expect(await first('T_groupBook', { _id })).toBeUndefined()
 })
 
-test('a user with only a keyboard who confirms a city before the wheels have loaded keeps the old one', async () => {
+test('when a user with only a keyboard presses 确认 before the list of cities has loaded, the field keeps its city', async () => {
   const { page, open, field } = office.mine
   await holdRequests(page, '**/regions*')
   await open(`${GROUP}/groupBook/Edit?id=${gid}&back=1`)

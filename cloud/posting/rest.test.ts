@@ -89,7 +89,7 @@ describe.each([
   })
 
   test.each([
-    ['a return, in parts', -100, -30, -70],
+    ['a debt of -100 for returned goods, after a refund of 30', -100, -30, -70],
     ['a debt of -100 for returned goods, which a payment of 30 does not change', -100, 30, -100],
     ['cents', 0.3, 0.1, 0.2],
     ['amounts that are stored as text', '100.50', '0.5', 100],

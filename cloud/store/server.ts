@@ -13,7 +13,10 @@ const types = {
 const CONCURRENCY = 20
 /** Milliseconds after which a slow query is ended. The app gives up its request after the same time. */
 const LONGEST = 60_000
-/** Milliseconds after which a transaction without a statement ends: a process that has frozen would keep its locks. */
+/**
+ * Milliseconds after which PostgreSQL ends a transaction that gets no further statement. Otherwise a process that has
+ * frozen would keep its locks.
+ */
 const LONGEST_SILENCE = 15_000
 
 /** Connects to a PostgreSQL server that is running; `unlimited` is for work that may take hours. */

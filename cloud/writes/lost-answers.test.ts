@@ -172,7 +172,7 @@ describe('a user who may only add records corrects his new one after a lost answ
     return world.stored(tbname, id)
   }
 
-  test('a position keeps the rights that were saved first', async () => {
+  test('a position has the rights from the first save and those from the correction', async () => {
     const [first, second] = ['T_Product', 'T_work'].map((tbname) => ({ tbname, permission: LOOK_ONLY }))
     const position = await saveTwice(
       'T_position',

@@ -77,7 +77,7 @@ await onBothDatabases(async ({ name, db, settings, signIn, listen }) => {
 })
 
 async function fill(db: Database, gid: string, uid: string, month: number) {
-  // remarks repeat one letter: other texts would take a gigabyte of the disk
+  // the remarks repeat one letter: the database compresses them, which saves a gigabyte of the disk
   await db.query(sql`
     insert into "T_friend" (doc)
     select jsonb_build_object('_id', 'friend-' || n, 'uid', ${uid}::text, 'remark', repeat('x', ${LONG}::int), 'register_date', n)
