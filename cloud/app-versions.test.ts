@@ -27,7 +27,7 @@ test('files of an earlier build are deleted only when no server has used them fo
   expect(readFileSync(join(kept, 'app-2.js'), 'utf8')).toBe('app-2.js')
 })
 
-test('a server goes on running if the folder with earlier builds is missing when it is to be tidied', () => {
+test('a server goes on running if the folder with earlier builds has disappeared', () => {
   vi.useFakeTimers()
   const errorLog = vi.spyOn(console, 'error').mockImplementation(() => {})
   const [built, data] = [mkdtempSync(join(folder, 'built-')), mkdtempSync(join(folder, 'data-'))]

@@ -35,8 +35,8 @@ export async function placeOf(target: Locator): Promise<Place> {
 }
 
 /**
- * Taps a place at these times, in milliseconds from now, whatever lies there by then. On a busy machine the browser gets
- * a tap later, but with the time at which the finger touched the phone.
+ * Taps a place at these times, in milliseconds from now, whatever lies there by then. The browser is told the planned
+ * time of each tap, even if a busy machine sends the tap later.
  */
 export async function tapAt(page: Page, place: Place, times = [0]) {
   const finger = await fingerOn(page)

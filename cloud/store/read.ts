@@ -42,7 +42,7 @@ const SUMMED = ['dueAmount', 'amount', 'quantity']
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const namedFields = fieldsIn(datar.matchObj)
-  // a field that `allExcept` does not name is hidden, and its sum is 0
+  // `allExcept` lists the fields that the user sees. If `quantity` is missing there, its sum is 0.
   const hiddenSums = SUMMED.filter((field) =>
     view.hiddenFields!.some((hidden) => hidden.allExcept && hides(hidden, field)),
   )
@@ -197,7 +197,7 @@ interface Wanted extends Page {
   fields?: string[]
 }
 
-/** For the server's own use: no rights apply, but all records together must not be longer than an answer may be. */
+/** Finds records for the server's own use, so no rights apply. Fails if the result is too long to be sent to a phone. */
 export async function find(db: Database, tbname: string, filter: Filter, wanted: Wanted = {}): Promise<Doc[]> {
   const source = sourceOf(db, tbname)
   const doc = wanted.fields ? onlyFields(wanted.fields) : sql`doc`

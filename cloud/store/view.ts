@@ -38,8 +38,8 @@ export function throughView(source: Source, view: View): Source & { rows: Sql } 
 }
 
 /**
- * The column with the pieces of a field's text, also of hidden text. A search uses them only to find likely records
- * quickly, and then looks into the visible text of each record.
+ * This column has pieces of a field's text, even where the text is hidden from the user. Hidden text stays secret: a
+ * search uses the column to find likely records quickly, and then compares only the text that the user sees.
  */
 const piecesOf = (field: string) => name(`pieces of ${field}`)
 

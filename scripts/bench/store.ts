@@ -61,7 +61,7 @@ for (const [place, url] of Object.entries({ embedded: undefined, server: process
   }
 }
 
-/** Each record names in `productId` one of the first 500 records. Both belong to the same company. */
+/** The `productId` of each record is the id of one of the first 500 records, which belongs to the same company. */
 async function fill(db: Database, size: number) {
   await ensureCollections(db, [{ name: 'T_outProduct', keys: [], listsOpen: true }])
   const step = 50_000

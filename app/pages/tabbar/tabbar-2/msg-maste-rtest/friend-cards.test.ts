@@ -108,7 +108,7 @@ describe('friends as cards', () => {
       expect(await add(friend('a'), () => ({ data: [] }))).toEqual([])
     })
 
-    test('a person whose staff record is not stored can be added again', async () => {
+    test('if a person’s staff record can’t be stored, he is not invited, so that the user can try again', async () => {
       const refused = ({ tbname }: Datar) => (tbname === 'T_group' ? { data: [{ p_ids: '' }], updated: 1 } : {})
       expect((await add(friend('a'), refused)).map(({ tbname }) => tbname)).toEqual(['T_staff'])
       expect(toast).toHaveBeenLastCalledWith('添加失败')

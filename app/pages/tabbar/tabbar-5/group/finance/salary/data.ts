@@ -11,7 +11,7 @@ export default {
   findType: 'SeDetail', // no code reads this, but don't delete it
   payMonthField: 'salaryDate',
   closedWithoutRight: true,
-  // a visitor with a link sees no sums, no phone numbers, no lodgings, and no files, which are for the bank
+  // The phone numbers and lodgings are those of the staff. The files can be lists of payments for the bank.
   hiddenFromVisitors: ['amount', 'discount', 'dueAmount', 'telphone', 'residence', 'files'],
   tb_options: {
     tbname: '结算',
