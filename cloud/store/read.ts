@@ -197,7 +197,7 @@ interface Wanted extends Page {
   fields?: string[]
 }
 
-/** Finds records for the server's own use, so no rights apply. Fails if the result is too long to be sent to a phone. */
+/** Finds records for the server's own use, so no rights apply. Fails if the result is too long to send to a phone. */
 export async function find(db: Database, tbname: string, filter: Filter, wanted: Wanted = {}): Promise<Doc[]> {
   const source = sourceOf(db, tbname)
   const doc = wanted.fields ? onlyFields(wanted.fields) : sql`doc`
