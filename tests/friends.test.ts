@@ -79,7 +79,7 @@ test('new messages are counted, also after a new start, until all are marked as 
   await expect.poll(() => count.count()).toBe(0)
 })
 
-test('a user who opens the search before the list has loaded finds an organisation and follows it', async () => {
+test('a user finds an organisation and follows it, though he opened the search before the list had loaded', async () => {
   const askingForFriends = /"projectObj":\{"nickname_fid":1\}/
   const release = await holdRequests(phone.page, '**/fn/ZSGC', askingForFriends)
   // each file of the app takes a second to load

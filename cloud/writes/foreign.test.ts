@@ -61,7 +61,7 @@ test.each([
   ['T_outProduct', 'save_key'],
   ['T_inMoneyDetail', 'sid'],
   ['T_outDetail', 'line_key'],
-])('a request that chooses a default among the records of %s can’t change their field %s', async (tbname, field) => {
+])('a request that makes a record of %s the default can’t change the field %s of any record', async (tbname, field) => {
   const { gid } = ourOffice
   const before = { gid, uid: boss.uid, [field]: 'kept' }
   const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]
@@ -151,7 +151,7 @@ test.each([
   expect((await size()) - sizeBefore).toBeLessThan(500_000)
 })
 
-test('after about twenty failed deletions that have written much, a user has to wait', async () => {
+test('a user has to wait after about twenty deletions that wrote much before they failed', async () => {
   const { gid, person } = foreignOffice
   const goods = await add(
     'T_Product',
