@@ -37,7 +37,7 @@ export function keepVersions(built: string, dataDir: string): string {
   return sharedFolder
 }
 
-/** Names the copy only when it is complete: a phone that asks for the file meanwhile must not get half of it. */
+/** The copy gets the file's name only when it is complete. Otherwise a phone could load half of the file. */
 function copyWhole(from: string, to: string) {
   const fresh = `${to}.${randomBytes(4).toString('hex')}`
   copyFileSync(from, fresh)

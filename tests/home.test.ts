@@ -133,7 +133,7 @@ test('a user whose pay does not load is told so, and loads it by a tap', async (
   await retry.waitFor()
   await phone.page.unroute('**/fn/getPredict')
   const pay = phone.shown().locator('.pay-card')
-  // an app that has just started may load the tab once more by itself, and then the button goes
+  // an app that has just started may load the tab once more by itself: then the button disappears before the tap
   await Promise.race([retry.tap(), pay.waitFor()])
   await pay.waitFor()
 })

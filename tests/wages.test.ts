@@ -293,7 +293,7 @@ test('a punch without a time is not saved', async () => {
   expect(await office.boss.find('T_attData', { name: '罗惊蛰' })).toEqual([])
 })
 
-test('a machine’s punches are imported once; the user reads which people the company does not know', async () => {
+test('if a user imports the same file of punches twice, each punch is stored once; a message names the people without a staff record', async () => {
   const { page, open, command, says, card } = office.mine
   const importedPunches = () => office.boss.find('T_attData', { attTime: { $lt: chinaTime(2024, 6) } })
   await open(`${GROUP}/personnel/attendance/attData/List?id=${gid}`)

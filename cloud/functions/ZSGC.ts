@@ -49,7 +49,8 @@ export default async function ZSGC(call: Call): Promise<ZsgcResult> {
 
 /**
  * A user has to wait after twenty failed deletions that have each written `leastBytes` or more. The deletion of
- * a delivery, for example, also writes new stocks. If it fails, they are undone, but take up disk space for hours.
+ * a delivery, for example, also changes the stock of its goods. If it fails, the database undoes these changes, but
+ * they take up disk space for hours.
  */
 async function countingFailures<T>(
   db: Database,

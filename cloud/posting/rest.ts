@@ -1,4 +1,4 @@
-/** Reckons how much of debts is still owed, and how many delivered pieces are unpaid, from the lines that pay them. */
+/** Reckons what is left to pay: money of a debt, or delivered pieces for which no worker has been paid yet. */
 import { sum } from '#model/amount.ts'
 import { restAfter } from '#model/open-records.ts'
 import { isUsed, POSTED } from '#model/posting.ts'

@@ -42,7 +42,7 @@ beforeAll(async () => {
 })
 
 describe('rows', () => {
-  test('rows come newest first or, by a named field, largest first, and page by page', async () => {
+  test('rows come page by page, the newest first; if the request names a field to sort by, the largest value comes first', async () => {
     const matchObj = { gid: 'g1' }
     expect(await ids({ matchObj })).toEqual(['b', 'd', 'c', 'a', 'e'])
     expect(await ids({ matchObj, page: 2, pageSize: 2 })).toEqual(['c', 'a'])

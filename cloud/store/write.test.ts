@@ -96,7 +96,7 @@ describe('the default record', () => {
     Object.fromEntries((await find(db, 'T_group', {})).map(({ _id, main_bit }) => [_id, main_bit]))
   const makeMain = (_id: string, uid = 'me') => makeDefault(db, 'T_group', { _id, uid }, { main_bit: 0 })
 
-  test('a new default record replaces the old one of the same owner, and changes no other owner’s records', async () => {
+  test('when a user makes a record his default, the former one is no longer the default; other users’ records stay as they are', async () => {
     await insert(db, 'T_group', [
       { _id: 'a', uid: 'me', main_bit: '1' },
       { _id: 'b', uid: 'me', main_bit: 1 },

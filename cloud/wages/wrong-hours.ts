@@ -23,8 +23,8 @@ const unreadable = (people: Person[]) => {
 }
 
 /**
- * Finds shifts whose hours most people have not kept. The sheet judges all days by a shift's present hours: so this also
- * warns if a user has changed them during the month.
+ * Finds shifts whose hours most people have not kept. The sheet judges the whole month by the hours that a shift has
+ * now. So a change of these hours during the month can also lead to a warning.
  */
 function unkept(people: Person[]): string[] {
   /** For each shift and day of the month: how many people did not keep the hours, minus how many did. */

@@ -5,7 +5,7 @@ import ImageMaster from './image-master.vue'
 vi.mock('#app/kit/files.ts', () => ({ upload: vi.fn() }))
 vi.mock('#app/kit/dialogs.ts', () => ({ waitFor: (work: unknown) => work }))
 
-test('a picture that arrives late neither closes the user’s next picture nor replaces it', async () => {
+test('while a picture is still uploading, the user can crop the next one; the form shows the picture that he cropped last', async () => {
   const [first, second] = ['甲', '乙'].map((name) => new File([], name)) as [File, File]
   const arrive: Record<string, () => void> = {}
   vi.mocked(upload).mockImplementation((_, name) => new Promise((go) => (arrive[name] = () => go(name))))

@@ -3,8 +3,8 @@ import { applicant, approvalIcons } from '#app/words/approval.ts'
 import type { TableData } from '#model/table.ts'
 
 /**
- * Requests for leave. No page lets a superior grant them so far. A pay run does not deduct leave: it warns the user of
- * leave for which some firms pay nothing, such as 事假, and he decides.
+ * Requests for leave. No page lets a superior grant them so far. A pay run does not deduct leave. If a worker had leave
+ * that some firms do not pay, such as 事假, the pay run warns the user, who can then lower the pay.
  */
 export default {
   tbname: 'T_holiday',
