@@ -1,4 +1,7 @@
-/** Identity numbers can begin with these codes of counties dissolved since 1980. 1101.03.04: 110103 and 110104. */
+/**
+ * Identity numbers can begin with these codes of counties dissolved since 1980. The entry `1101.03.04` stands for the
+ * codes 110103 and 110104.
+ */
 const codes = `
 1101.03.04.10 1102.01.02.03.04.05.06.07.08.09.21.22.23.24.25.26.27.28.29 1201.07.08.09
 1202.01.02.03.04.05.21.22.23.24.25 1301.01.03.06.22.24.82.85 1302.01.06.21.22.23.26.28.30.82 1303.01.05.23

@@ -194,7 +194,7 @@ test('a user imports goods from a spreadsheet; the second time nothing is added'
   }
 })
 
-test('a user whose import of goods gets no answer reads that they may be stored, and finds them in the list', async () => {
+test('a user imports goods and gets no answer: he reads that the server has perhaps stored them, and finds them in the list', async () => {
   const { page, errors, command, says } = office.mine
   await open('production/takeStock/List?id=x&back=1')
   await card('拼图盒').waitFor()

@@ -558,7 +558,7 @@ test('a record belongs to the company whose page it was entered on, whichever co
   await card('木工部').tap()
   const name = () => field('structureName').locator('textarea').inputValue()
   await expect.poll(name).toBe('木工部')
-  // The app is still in this company after a restart. It went there when the user opened the company's departments.
+  // When the user opened the departments of 体验集团, the app switched to this company. It stays there after a restart.
   await page.reload()
   await expect.poll(name).toBe('木工部')
   await isActive('体验集团')

@@ -51,5 +51,5 @@ export function viewsOf(db: Database, me: Caller, { tbname: main, matchObj = {} 
   }
 }
 
-/** A visitor with a link sees no more of people than the trial account, to which anybody can sign in. */
+/** A link to a user shows his name and picture, but not his phone number. The trial account sees the same fields. */
 const LINK_VISITOR: Caller = { ...VISITOR, uid: '-', isTrial: true }
