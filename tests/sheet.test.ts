@@ -35,7 +35,7 @@ test('a shareholder who is saved twice is stored once, and a later save keeps wh
 
   const rows = mine.shown().locator('.sheet-holder')
   await cell(0, 0).waitFor()
-  // a user scrolls only what is drawn already
+  // wait until the rows are drawn: a user sees them before he scrolls
   await nextFrames(mine.page)
   await rows.evaluate((element) => element.scrollTo(50, 0))
   await type(0, 0, '松')

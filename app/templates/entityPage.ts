@@ -53,8 +53,8 @@ export default defineComponent({
       const go = () => {
         // what the user enters here belongs to the company in the address
         if (this.waitsForCompany() && !da.share) goToCompany(optionid)
-        // The records on this page belong to this company, even if the user opens another one later. Only tab pages then
-        // show the records of the other one.
+        // This page keeps the company that is open now, even if the user opens another company later. Tab pages have no
+        // `opid`: they always show the company that is open.
         if (opid && this.fa.tbname && this.fa.mainID !== 'uid' && !da.share) this.fa.gid = da.gid
         this.started = true
         this.startLoading(optionid, opid)

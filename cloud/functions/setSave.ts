@@ -15,7 +15,8 @@ export default async function setSave(call: Call) {
   if (!call.me.uid) throw new Refusal('请先登陆!!!', 401)
   const voucher = isText(tbname) && voucherOf(tbname.trim())
   if (!voucher) throw new Refusal('没有明细表', 400)
-  // Every phone may ask whether an earlier save is stored (`asks`). Only if it is, `saveVoucher` checks the user's right.
+  // Every user can ask whether his earlier save is stored (`asks`). If the save is stored, `saveVoucher` checks his
+  // right before it answers.
   if (!call.body.asks) await refuseUnlessMay(call, voucher.tbname)
   if (!isRecord(sentRecord)) throw new Refusal('记录内容有误', 400)
   if (linesOf(sentRecord).length > MOST_LINES) throw new Refusal(`明细最多${MOST_LINES}项`, 413)

@@ -1,4 +1,4 @@
-/** Tests save vouchers with these forms, as the app does. A test can also lose an answer, or make the database fail. */
+/** With these tools a test opens and saves vouchers, loses an answer, or makes the database fail. */
 import type { Doc } from '#model/request.ts'
 import { lateSaveKeys, CORRECTS_KEY } from '#model/request.ts'
 import { bringUpToDate, prepareSave, type Save, type Saved } from '#model/voucher.ts'

@@ -47,7 +47,7 @@ export const keyIndex = (tbname: string, key: string, value: Sql): Index => ({
 export const createIndex = (db: Database, { name: index, on }: Index) =>
   db.query(sql`create index if not exists ${name(index)} on ${on}`)
 
-/** The embedded database builds missing indexes at the start, a PostgreSQL server while users work. */
+/** Builds missing indexes: in the embedded database before users can work, on a PostgreSQL server while they work. */
 export async function addIndexes(db: Database, wanted: Index[]): Promise<void> {
   const missing = await missingOf(db, wanted)
   if (db.concurrency === 1) for (const index of missing) await createIndex(db, index)

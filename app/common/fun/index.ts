@@ -1,5 +1,5 @@
 /**
- * Every page has these functions as `this.fun`. No page uses `this.fun`, since all import what they call. So a new
+ * Every page has these functions as `this.fun`, but no page calls them that way: pages import what they call. So a new
  * function need not be added here.
  */
 import * as columnSettings from '#app/common/page/column-settings.ts'

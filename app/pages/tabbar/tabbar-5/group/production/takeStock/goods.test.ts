@@ -16,7 +16,7 @@ const row = (名称: string, more = {}) => ({ 名称, 尺寸: '787*1092', 克重
 const names = (rows: object[], storedGoods: object[] = []) =>
   newGoods(rows, storedGoods, stamps).map((goods) => goods.name)
 
-test('each new article is imported once, also that of the last row', () => {
+test('an article that stands in several rows is imported once, and a stored article is not imported again', () => {
   const rows = [row('白卡'), row('白卡', { 描述: 0 }), row('牛皮'), row('白卡', { 描述: '双面' }), row('珠光')]
   expect(names(rows)).toEqual(['白卡', '牛皮', '白卡', '珠光'])
   expect(names(rows, newGoods(rows, [], stamps))).toEqual([])
