@@ -5,7 +5,7 @@ import type { RouteEntry } from '#app/common/route/build.ts'
 import { da } from '#app/common/data/da.ts'
 import { rowsOf } from '#app/common/request/request.ts'
 
-/** Uses the given list, or else the server's, which each start of the server writes anew. */
+/** Uses the given list. If none is given, the app loads the list from the server. */
 async function useList(name: 'routs' | 'checkFuns', field: 'pageRout' | 'checkFuns', given?: unknown[] | '') {
   if (given?.length) da[field] = given as any
   else {

@@ -91,7 +91,7 @@ export default {
         up_time: { ...editable, title: '入职时间', typed: true, funs: [checks.isNotEmpty()] },
       }),
     ],
-    // Keep this order: the home tab shows other texts in some of these lines, and finds the lines by their number.
+    // Keep this order: `personal-strip.vue` finds some entries by their place, and replaces them on the home tab.
     listMode: [
       slot('主图', '图片', 'images'),
       slot('主题', '名称', 'name'),
