@@ -50,8 +50,8 @@ export const texts = {
       const [start, end] = [Number(startTime), Number(endTime)]
       if (!start || !end || start > end) return failed('转换失败,开始或结束时间为空或0', '')
       const length = end - start
-      // A form fills in the present time, but does not show its seconds. So from 9:00:17 to 10:00:00 is one hour. If start
-      // and end have the same seconds, `length` is right as it is.
+      // A form fills in the present time, but does not show its seconds. So from 9:00:17 to 10:00:00 is one hour. If
+      // start and end have the same seconds, `length` is right as it is.
       const minutes = Math.floor((length % 60_000 ? length + (start % 60_000) + 1000 : length) / 60_000)
       const parts = [
         [Math.floor(minutes / 1440), '天'],
