@@ -75,7 +75,7 @@ export function proRata({ bubbDays }: Doc, { salary, minSalary }: Doc): Doc {
   return { minimum: forDays(days, minSalary), lead: forDays(days, salary) }
 }
 
-/** A worker gets at least the guaranteed pay. Benefits come on top; advances are negative, and so are taken off. */
+/** A worker gets at least the guaranteed pay. Benefits come on top. Advances are deducted: they are numbers below 0. */
 export function payable({ lead, count, times, sales, after, subsidy, minimum, ...line }: Doc): number {
   const earned = Math.max(money(lead, count, times, sales, after, subsidy), toNumber(minimum))
   return money(earned, line.boon, line.lend, line.attendance, line.lastSurplus)

@@ -199,7 +199,7 @@ export interface TableData extends PageSettings {
   withoutPartner?: boolean
   /** The field of a pay run with its month. A user who would pay people for the same month twice is asked first. */
   payMonthField?: string
-  /** Has no effect yet: a save moves the company's balance only if the column `supplier` has a `datar`. */
+  /** A save should also change the company's balance, but does not yet: `cloud/posting/balances.ts` tells why. */
   movesCash?: boolean
   /** The rights with which a page opens, until it knows those of the user. */
   permission?: Rights

@@ -10,7 +10,7 @@ import { contentOf } from './ordinary.ts'
 import { targetsOf } from './targets.ts'
 import { APPROVALS, mayApprove, PENDING } from './verdict.ts'
 
-/** Asks the user's superiors and the company's founder. A record has one request, which a correction opens again. */
+/** Asks the user's superiors and the founder to approve a record, and asks again when the user has corrected it. */
 export async function askApproval({ db, me, address }: Asking, tbname: string, productId: string) {
   if (!allColumns(tbname).some(({ isWriter }) => isWriter)) return
   // a correction may be sent without the company's id
