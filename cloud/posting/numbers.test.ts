@@ -18,7 +18,7 @@ beforeAll(async () => {
 const next = async (tbname: string, field: string, record: Doc = {}, { by = boss, ...more }: Doc = {}) =>
   (await world.post('nextNumber', { tbname, gid, field, record, ...more }, by.token)).body
 
-test('a new delivery gets the next delivery number and its customer’s next order number; a worker gets the next job number', async () => {
+test('a new delivery gets the next delivery number and its customer’s next order number; a new worker gets the staff’s next job number', async () => {
   const partner = { _id: 'paper', gid, groupCode: 'ABC01' }
   await insert(world.db, 'T_groupBook', [partner])
   expect(await next('T_outProduct', 'outNumber')).toEqual({ number: 'SPCK25061001', isMade: true })

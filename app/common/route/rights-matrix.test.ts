@@ -31,7 +31,7 @@ test('only rows for which the position has a right are ticked, and the page can 
 test.each([
   [['财务', '人事', '生产'], '只用来打开工作台的模块'],
   [['商品名称', '盘点'], ''],
-])('the rights to %j share one tick, also in a new position, and the manager is told so', (shared, use) => {
+])('when a manager ticks one of %j for a new position, all of these are ticked, and a note says why', (shared, use) => {
   const rows = matrixRows(routes, '')
   const [first, ...others] = shared.map((name) => rows.find((row) => row.cnName === name)!)
   first!.permission.look = true

@@ -50,7 +50,7 @@ const greatest = (tapped: Tapped[]) =>
 
 const tooltip = (isRound: boolean) => ({
   trigger: isRound ? 'item' : 'axis',
-  // as markup, the names that users type could carry scripts
+  // otherwise the text would be HTML, and a name that a user has typed could run a script
   renderMode: 'richText',
   textStyle: { fontSize: 12 },
   confine: true,

@@ -67,7 +67,7 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   return failures ? failed(failures, '') : passed(successes, '1')
 }
 
-/** Lets the page compute other cells from these. After a paste it is called once for each column. */
+/** Lets the page compute other cells from the changed ones. After a paste this function runs once for each column. */
 export function calculate(sheet: Sheet, { x1, y1, x2, y2 }: Block) {
   delaySaving(sheet, sheet.calculateData?.(x1, y1, x2, y2, sheet.grid!))
 }

@@ -171,7 +171,7 @@ export function undoOrRedo(sheet: Sheet, isBack: boolean) {
   const y = grid!.options.data.findIndex((row) => changed.has(row))
   const x = columns.find((one) => !grid!.options.columns[one]!.hidden)
   if (y < 0 || x === undefined) return
-  // the page may compute other cells from these
+  // the page may compute other cells from the restored ones
   for (const one of columns) calculate(sheet, { x1: one, y1: y, x2: one, y2: y })
   goTo(sheet, { x, y })
 }

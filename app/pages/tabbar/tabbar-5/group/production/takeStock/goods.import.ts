@@ -20,7 +20,7 @@ const NAMES_PER_REQUEST = 100
 
 /**
  * Returns the new articles: all are stored, or none. A known name with a new size or colour is a new article. Returns
- * undefined after a failure. Even then the server has stored the articles if only its answer got lost.
+ * undefined after a failure. Even then the server may have stored the articles, because its answer can get lost.
  */
 export async function importGoods(tbname: string, rows: Doc[]): Promise<Doc[] | undefined> {
   if (!(da.groupInfo && da.groupInfo.fullname)) return importNothing('操作取消，获取公司信息失败')
