@@ -104,8 +104,8 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
       productId,
       sid,
     }
-    // Lines below a line without goods don't change the stock. If an earlier save has changed the stock for such a
-    // line, that change stays, unless the user has now chosen different goods for the line.
+    // The stock only follows the lines above the first line without goods. What a line has taken before it came below
+    // such a line stays taken, unless the user has now chosen different goods for it.
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < postedCount ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

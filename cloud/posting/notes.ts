@@ -46,8 +46,8 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // Lines below a line without goods don't change the stock. If an earlier save has taken 10 pieces from the stock for
-    // such a line, and the user now changes the 10 to 8, no piece goes back into stock. Each save tells him so.
+    // The stock only follows the lines above the first line without goods. A line may have taken 10 pieces from the stock
+    // before it came below such a line. If it now says 8, the stock stays as it is, and the user reads so at each save.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))

@@ -164,7 +164,7 @@ test('when two users change a position at the same time, the changes of both are
 })
 
 const LISTS = ['array', 'file', 'checkGroup', 'selSupplierArr']
-/** The lists in records without lines. Shared links are left out: users can't change them. */
+/** All columns that hold a list, in tables without lines. Shared links are left out: users can't change them. */
 const lists = places
   .filter(({ route, data }) => data.tbname && !lineTableAt(route) && data.rights !== 'administrator')
   .flatMap(({ data: { tbname, mainID = 'gid', tb_options } }) =>
@@ -180,7 +180,7 @@ test.each(lists)(
     const isPicked = type === 'selSupplierArr'
     const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))
     const record = { gid: mainID === 'gid' ? gid : '', uid: boss.uid, [id]: valueOf('abc') }
-    // users can change only their own company: for this table the test takes the one that the boss has founded
+    // users can't change an invented company, so the test changes the one that the boss has founded
     const _id = tbname === 'T_group' ? gid : (await insert(world.db, tbname, [record])).ids[0]!
     await update(world.db, tbname, { _id }, { [id]: valueOf('abc') })
     const save = (names: string) => {

@@ -88,7 +88,10 @@ async function fetchAgain() {
   receive().catch(() => {})
 }
 
-/** Fetches changes. The first time it loads all friends, after `receiveChat` has put new messages into their chats. */
+/**
+ * Fetches changes. When the app has just started, it loads all friends instead. Before that, `receiveChat` makes the
+ * server put new messages into the chats.
+ */
 async function fetchNews() {
   const { uid, friendNews } = da
   if (!uid) return
