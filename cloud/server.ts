@@ -97,9 +97,9 @@ export async function createServer(db: Database, settings: Settings): Promise<Fa
 function letAppsIn(server: FastifyInstance, { appOrigins }: Settings) {
   server.addHook('onRequest', async (request, reply) => {
     const { origin = '' } = request.headers
-    // The app can draw a picture on a canvas only if the picture came with the permission below. A picture that a page
-    // has shown came without it, so `Origin` in `vary` makes the browser load that picture again. The files in
-    // `/assets/` are no pictures: the browser need not load them again.
+    // The app can draw a picture on a canvas only if the picture came with the permission below. If a page has already
+    // shown the picture, the browser's copy lacks this permission. `Origin` in `vary` makes the browser load the
+    // picture again for the canvas. The files in `/assets/` are no pictures, so the browser need not load them again.
     reply.header('vary', request.url.startsWith('/assets/') ? 'Accept-Encoding' : 'Origin, Accept-Encoding')
     if (!appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin)

@@ -10,10 +10,10 @@ vi.mock('./dialogs.ts', () => ({ modal: vi.fn(), toast: vi.fn(), waitBriefly: (f
 const page: Component = { name: 'page' }
 
 test.each([
-  ['once, while the server restarts: the second request opens the page', 1, true, { component: page }, 0, 0],
-  ['twice, since there is a newer version of the app: the user is asked to load it', 2, true, undefined, 1, 0],
-  ['without a network: the user is told so', 1, false, undefined, 0, 1],
-])('the request for the file of a page fails %s', async (_, losses, reached, expected, questions, messages) => {
+  ['the server restarts, and the app opens the page at the second try', 1, true, { component: page }, 0, 0],
+  ['there is a newer version of the app, and the user is asked to load it', 2, true, undefined, 1, 0],
+  ['the phone has no network, and the user is told so', 1, false, undefined, 0, 1],
+])('the request for the file of a page fails: %s', async (_, losses, reached, expected, questions, messages) => {
   vi.clearAllMocks()
   vi.mocked(isServerReachable).mockResolvedValue(reached)
   const load = vi.fn(async () => {

@@ -1,6 +1,6 @@
 /**
- * A menu has entries for a tab (`noapp`) and for the drawer of a form (`app`). When the user taps an entry, the app
- * opens the address in `url`, followed by the id of the record or company.
+ * The drawer of a form shows the entries in `app`. Only tabs in the app's bottom bar show entries in `noapp`. When the
+ * user taps an entry, the app opens the address in `url`, followed by the id of the record or company.
  */
 import type { MenuEntry } from '#model/table.ts'
 
@@ -25,7 +25,7 @@ const companyEntry = (cnName: string, page: string, src?: string) =>
 /** Only the administrator of the server, not that of a company, sees the menu entries with "TS_" in their names. */
 export const isForAdministrator = ({ cnName }: { cnName?: string }) => Boolean(cnName?.includes('TS_'))
 
-/** The drawer of a company's form shows `app`. No page shows `noapp`. */
+/** No tab has this menu, so users never see its `noapp`. */
 export const companyMenu = (mark = ''): Menus => ({
   noapp: [
     companyEntry('股权设定-H5', 'stock/Table'),

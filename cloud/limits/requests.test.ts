@@ -57,7 +57,7 @@ const answerAtOnce = async () => 'in'
 
 test('users can sign in and work even if the trial account keeps the server busy and the text message service does not answer', async () => {
   const request = limitedRequests()
-  // the user signs in from the same network as the first of these strangers
+  // the user who signs in below is in the first of these 20 networks
   for (let network = 1; network <= 20; network++) void request(trial, 'ZSGC', neverAnswer, `10.0.0.${network}`)
   for (let codes = 0; codes < 6; codes++)
     void request(VISITOR, 'post_duanxin', (endTurn) => {

@@ -70,7 +70,7 @@ test('a user enters the same invoice as a colleague: the answer to his save warn
   const hers = invoice({ nickname: '小满' })
   await office.save(OUT, hers)
   const { outNumber } = hers.record
-  // a user reads nothing about an invoice of his own, nor about one that he may not see
+  // a user gets no warning if he has entered the first invoice himself, or may not see it
   for (const who of [office, clerkWhoSeesNothing]) {
     const sameInvoice = invoice()
     expect((await who.save(OUT, sameInvoice)).messages).toEqual([])

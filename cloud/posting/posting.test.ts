@@ -470,8 +470,8 @@ describe('a form that is out of date', () => {
     await office.remove('T_inMoney', id)
     expect(await findOne(world.db, OUT, { _id: sold.id })).toMatchObject({ used: 0, existCount: 0 })
 
-    // This receipt does not settle the delivery on its second line, because its first line names none. Another receipt
-    // can settle that delivery.
+    // The first line of this receipt names no delivery. So the receipt does not settle the delivery on its second line
+    // either, and another receipt can settle that delivery.
     const form = office.new(voucher({ name: '运费' }, settles()))
     await office.save('T_inMoney', form)
     const other = await office.save('T_inMoney', receipt())

@@ -89,11 +89,11 @@ describe.each([
   })
 
   test.each([
-    ['a debt of -100 for returned goods, after a refund of 30', -100, -30, -70],
-    ['a debt of -100 for returned goods, which a payment of 30 does not change', -100, 30, -100],
-    ['cents', 0.3, 0.1, 0.2],
-    ['amounts that are stored as text', '100.50', '0.5', 100],
-  ])('a debt that was paid in part stays open with its rest: %s', async (_, due, amount, left) => {
+    ['a debt of -100 for returned goods after a refund of 30: -70', -100, -30, -70],
+    ['a debt of -100 for returned goods after a payment of 30: -100', -100, 30, -100],
+    ['a debt with cents', 0.3, 0.1, 0.2],
+    ['a debt that is stored as text', '100.50', '0.5', 100],
+  ])('the list of open debts shows what is left of %s', async (_, due, amount, left) => {
     const id = await storeDebt(due)
     await pay(id, amount)
     expect(await openOnList(items, id)).toEqual([1, left])

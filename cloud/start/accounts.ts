@@ -8,7 +8,7 @@ import { FIRST_ADMINISTRATOR, type Account, type Settings } from '#cloud/setting
 import { find, findOne, insert, remove, update, type Database } from '#cloud/store/index.ts'
 
 export async function ensureAccounts(tx: Database, { administrator, demo, avatar }: Settings) {
-  // In the past, users of the trial account could store résumés, for example. The server deletes these résumés.
+  // In the past, users of the trial account could store résumés and addresses. The server deletes these records.
   for (const { data } of places) if (data.closedToTrial) await remove(tx, data.tbname, { uid: demo.id })
   await ensureAccount(tx, administrator, { nickname: '管理员', images: avatar }, 'ADMIN')
   await ensureAccount(tx, demo, { nickname: '体验用户', images: avatar }, 'DEMO')

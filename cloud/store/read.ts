@@ -38,7 +38,7 @@ export async function read(db: Database, datar: Datar, viewOf: ViewOf): Promise<
 /** A list shows the sums of these fields beside its count. */
 const SUMMED = ['dueAmount', 'amount', 'quantity']
 
-/** Hiding fields takes time on each record. So a count hides only fields that it reads, to filter or to add up. */
+/** Hiding fields takes time on each record. So a count hides only the fields in its filter and in its sums. */
 function withoutNeedlessHiding(view: View, datar: Datar): View {
   if (datar.M_action !== 'ChaXunCount' || isGrouped(datar) || !view.hiddenFields) return view
   const namedFields = fieldsIn(datar.matchObj)

@@ -33,8 +33,8 @@ export async function daysInDoubt(db: Database, gid: string, period: Period, set
 }
 
 /**
- * Returns the share of the firm's workdays that people usually have off: among 9 people, the third smallest share.
- * It is raised by a quarter, since a month may have 5 Sundays instead of 4.
+ * Returns the share of the firm's workdays that people usually have off. Among 9 people, the third smallest share
+ * counts as usual. It is raised by a quarter, since a month may have 5 Sundays instead of 4.
  */
 function usualRest(people: { open: number; missed: number }[]) {
   const shares = people.flatMap(({ open, missed }) => (open ? missed / open : [])).sort((a, b) => a - b)

@@ -32,8 +32,8 @@ export async function notesOnPayRun(db: Database, gid: string, period: Period, s
     if (names.length) notes.push(`${says}：${names.join('、')}`)
   }
   addNote('待遇未配置', ({ staff, line }) => line && !staff.wage_fid)
-  // a worker who has left and has no punches may still be owed pay if he was hired in the month of this pay run, or paid
-  // for the month before
+  // a worker who has left and has no punches may still be owed pay if he was hired in the month of this pay run, or if
+  // he was paid for the month before
   const wasHere = ({ staff }: Settled) => lastMonthLines.get(staff._id)?.amount > 0 || isIn(period, hiredAt(staff))
   addNote('已离司且当月没有考勤，未列入', (one) => !one.line && !one.punched && wasHere(one))
   addNote('已离司且当月考勤没有核算，未列入', ({ line, earned, punched }) => !line && !earned.attendance && punched)

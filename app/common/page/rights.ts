@@ -36,8 +36,8 @@ export function ownRights(tbname: string, deciders = decidersFor(tbname)) {
 const decidersFor = (tbname = '') => decidersOf(placeOf(tbname)?.data ?? {})
 
 /**
- * Whether the menus show a table. If a position has an entry for only one table, this entry decides here for all
- * tables, except for those with `closedWithoutRight`.
+ * Whether the menus show a table. If the position has only one entry in all, that entry decides for every table,
+ * whichever table it names. Only tables with `closedWithoutRight` always need an entry of their own.
  */
 export function isInMenus(matrix: RightsEntry[] | '' | undefined, tbname?: string) {
   if (decidersFor(tbname) !== 'position') return true

@@ -154,7 +154,7 @@ describe('any other record', () => {
     ['finance/salary', 'structure', '结算月'],
     ['personnel/attendance', 'supplier', '统计月'],
   ])(
-    'the print of %s names its month, and the department also to a user who may not see it',
+    'the print of %s names its month and its department, even if the user may not look at departments',
     async (directory, first, title) => {
       const record = { [first]: '车间', [`${first}_fid`]: 'd', salaryDate: 1700000000000, dueAmount: 0 }
       await print9({ ...record, detail: [] }, await page(directory), 'T_structure')

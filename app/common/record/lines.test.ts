@@ -37,9 +37,9 @@ test.each([
 )
 
 test.each([
-  ['goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
-  ['what is still owed', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.56],
-])('a line for %s has its amount, also when the user fills nothing in', (_, defaults, item, amount) => {
+  ['0 for goods without a quantity', { amount: 12 }, { unitPrice: 2.5 }, 0],
+  ['1234.56 for a debt of 1234.56', { quantity: '1' }, { dueAmount: 1234.56 }, 1234.56],
+])('before the user fills in a new line, its amount is %s', (_, defaults, item, amount) => {
   expect(lineToFill(item, { template: { ...template, ...defaults } })).toMatchObject({ amount })
 })
 

@@ -151,8 +151,8 @@ export async function recordsWith(fa: PageData, query: Partial<Datar>): Promise<
 /** Changes a stored record. Returns false when the user is not signed in. */
 export async function upOldData({ fa }: SheetState, _id: string, content: Doc): Promise<ZsgcResult | false> {
   if (!(await request())) return false
-  // In the staff table `up_time` is the day of hiring, which the user types. The app reads `typed` from the table's
-  // description, since column settings that a company has saved with an older app lack it.
+  // In the staff table `up_time` is the day of hiring, which the user types. Older apps saved column settings without
+  // `typed`, so the app reads it from the table's description.
   const isTyped = placeOf(fa.tbname)?.data.tb_options?.columns.find(({ id }) => id === 'up_time')?.typed
   const matchObj = { _id, [fa.mainID]: ownerFor(fa, content) }
   const contentObj = isTyped ? content : { ...content, up_time: now() }

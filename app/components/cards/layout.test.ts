@@ -63,8 +63,8 @@ test.each([
     { follow: ['f0', 'f1', 'f2', 'f3'], icon: '' },
     ['f3', '150', 'gantanhao.png'],
   ],
-  ['a category by its name', { state: 0, kind: 2 }, { icon }, ['a', '乙']],
-  ['a category that is no choice of the column', { state: 0, kind: 7 }, { icon }, ['a']],
+  ['a record in the category 乙', { state: 0, kind: 2 }, { icon }, ['a', '乙']],
+  ['a record whose category is no choice of the column', { state: 0, kind: 7 }, { icon }, ['a']],
 ])('a card shows the marks of %s', (_, record, more, marks) => {
   expect(marksOf(head, record, page(more), listCard).map((mark) => mark.picture ?? mark.text)).toEqual(marks)
 })

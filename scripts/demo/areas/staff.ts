@@ -9,7 +9,7 @@ const officeTables = '报销 收款 借款 财务 付款 结算 集团联系人 
 const staffTables = '考勤 考勤班次 考勤数据 审核 请假 人事 其它待遇 待遇 部组'
 const workshopTables = '商品入库 生产 商品出库 商品名称 记工'
 
-/** With these rights a manager can't change positions or staff: any visitor can sign in as one of the two managers. */
+/** Any visitor can sign in as a manager, so managers can't change positions or staff. */
 const manager = rights({ 'look add edit': `${officeTables} ${staffTables} ${workshopTables}`, look: '职位 员工' })
 const accountant = rights({
   'look add edit del': officeTables,
