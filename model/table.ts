@@ -189,7 +189,7 @@ export interface TableData extends PageSettings {
   printColumns?: string[]
   /** Columns that are exported, but not printed: of the records, or of the people on their lines. */
   exportsToo?: string[]
-  /** The field of a clock punch with the worker's number. When the user picks a punch, its worker gets a line. */
+  /** When the user picks a clock punch, its worker gets a line. This field of the punch holds the staff number. */
   linesNameBy?: string
   /** Users can delete stored lines, since these change no stock and pay no debt. */
   storedLinesCanBeDeleted?: boolean

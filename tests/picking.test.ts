@@ -164,7 +164,7 @@ test('if the suggestions for a field get lost in a weak network, the app says so
   await name.locator('.combox-list').getByText('蓝卡纸').waitFor()
 })
 
-test('a user who goes on before the stock is checked keeps the page that he has opened', async () => {
+test('a user who goes to another page while the app checks the stock stays there when the answer comes', async () => {
   const { page, errors, open, tap, card, route } = office.mine
   const { change, store } = office.boss
   const at = (wanted: string) => expect.poll(route).toContain(wanted)

@@ -36,7 +36,7 @@ test.each([
   ['is not shown twice', async () => toast('已保存'), '已保存'],
   ['comes back when the waiting sign goes', () => (begin(), wait(3000).then(stopWaiting)), '已保存'],
   [
-    'and then covered by the waiting sign is shown with the next one',
+    'is shown with the next one, even if the waiting sign has covered it',
     () => (begin(), wait(3000).then(() => toast('没有打印机'))),
     '已保存\n没有打印机',
   ],

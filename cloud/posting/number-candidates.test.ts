@@ -41,7 +41,12 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
     letterCodes('SCB', 4).slice(0, 33),
     'SC0Z',
   ],
-  ['letters beyond the set length never change: SCY0B follows SCYXB', letterCodes('SCYXB', 4), ['SCYXB'], 'SCY0B'],
+  [
+    'with a length of 4 the fifth letter never changes: SCY0B follows SCYXB',
+    letterCodes('SCYXB', 4),
+    ['SCYXB'],
+    'SCY0B',
+  ],
   ['the first letter of a code never changes', letterCodes('A', 1), ['A'], undefined],
 ])('a new record gets the best free number: %s', (_, numbers, taken, expected) => {
   expect(firstBut(taken, numbers)).toBe(expected)

@@ -182,7 +182,7 @@ test('a pay run can be made from attendance sheets that are together too long fo
   expect((await settle()).lines).toMatchObject([{ name: '方', bubbDays: 2, amount: 400 }])
 })
 
-test('a worker who has left the firm is also paid for holidays, and for days off if his application was not refused', async () => {
+test('a worker who has left the firm is also paid for holidays, and for days off that were not refused', async () => {
   const holiday = [...days(-20, 2), ...days(22, 31)]
   const one = { left: true }
   const { store, idOf, saveSheet, settle } = await firm([

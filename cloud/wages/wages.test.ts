@@ -97,7 +97,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
   await ours('T_position', { _id: 'guard', attendance_fids: [`${other}-alone`] })
   await ours('T_staff', { _id: 'guard', name: '程', jobNum: 300, position_fid: `${other}-guard` })
   await ours('T_attData', { jobNum: 300, attTime: april(2, 8, 25) })
-  /** Until the 16th all come late for the day shift, from the 26th on only one. No day fits the default shifts. */
+  /** Until the 16th all makers come late, from the 26th on only one does. The packers leave too early every day. */
   const hourOf = (day: number, at: number) => (day < 17 || (day > 25 && !at) ? 8 : 7)
   for (const at of [0, 1, 2, 3, 4]) {
     const jobNum = 201 + at

@@ -31,7 +31,7 @@ export const IN_USE = '不能删除已经被使用的记录，' // a reason may 
 
 const NAMES = ['name', 'nickname', 'groupname']
 
-/** A user who deletes several records at once reads which one must stay. */
+/** If the user deletes several records at once, the refusal names the one that is in use. */
 export const nameIfSeveral = (records: Doc[], one: Doc) => {
   const name = records.length > 1 && NAMES.map((field) => one[field]).find(Boolean)
   return name ? `${name}：` : ''

@@ -72,7 +72,7 @@ function refuseOtherPartner({ partnerField: field, columns }: Voucher, record: D
   if (lines.some((line) => line.productId && isPosted(line))) throw new Refusal(`不能修改 ${columns[0]!.title}`, 409)
 }
 
-/** A user has added, changed or deleted lines without their voucher: its sums are reckoned anew. */
+/** For requests that change only the lines of a voucher, and not the voucher itself. */
 export const updateVoucherSums: Writer = async (write, writeAsUsual) => {
   const { db, datar } = write
   const isNew = datar.M_action === 'TianJia'

@@ -315,7 +315,7 @@ test('a message to a friend without an account stays in his chat, and is in no o
   expect(other.log).toEqual([])
 })
 
-test('a repeated start does not replace the friends that open pages show', () => {
+test('when the app loads the stored friends a second time, it keeps those that it already has', () => {
   const held = friend()
   getStoFriendList()
   expect(friend()).toBe(held)

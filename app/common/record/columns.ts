@@ -9,8 +9,8 @@ export const columnsOf = (fa: PageData) => fa.tb_options?.columns ?? []
 export const nameField = (fa: PageData): string => fa.nameColumn ?? idsOf(fa)[0]!
 
 /**
- * Removes the full stop at the end of a dictated name, and the space at the end of a pasted one: 白鹭茶行。 would be another
- * customer than 白鹭茶行. Other values that must not repeat, such as the numbers of workers, lose them, too.
+ * Removes the full stop at the end of a dictated name or staff number, and the space at the end of a pasted one:
+ * 白鹭茶行。 would be another customer than 白鹭茶行.
  */
 export function tidied(fa: PageData, { id, funs }: Column, value: unknown) {
   const isUnique = id === nameField(fa) || funs?.some(({ name }) => name === 'isNoRepeat')

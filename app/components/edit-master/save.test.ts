@@ -278,9 +278,13 @@ test('the server keeps a number that the user has typed', async () => {
 })
 
 test.each([
-  ['the time of the change', columns, { name: '新', up_time: expect.any(Number) }],
-  ['no time if users type it themselves', [...columns.slice(0, 2), { ...columns[2]!, typed: true }], { name: '新' }],
-])('a save of a stored record sends only what the user has changed, and %s', async (_, own, contentObj) => {
+  ['the new name and the current time', columns, { name: '新', up_time: expect.any(Number) }],
+  [
+    'the new name, but not the current time if the form has a field for the time',
+    [...columns.slice(0, 2), { ...columns[2]!, typed: true }],
+    { name: '新' },
+  ],
+])('when a user changes the name of a record, the server gets %s', async (_, own, contentObj) => {
   const loaded = { _id: 'r1', name: '旧', code: 'A', nickname: '李', up_time: 5 }
   answers({ updated: 1 })
   await saveRecord(editor({ loaded, columns: own }), '', { ...loaded, name: '新' })

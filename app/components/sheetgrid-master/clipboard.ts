@@ -114,8 +114,8 @@ function repeatToFill({ block, ends, grid }: Sheet, lines: string[][]) {
 }
 
 /**
- * Whether the user has copied these cells here, and then changed them in another program. If so, each pasted line still
- * includes the hidden columns, and their texts are unchanged in at least one line.
+ * Whether the user has copied these cells here, and then changed them in another program. Two signs show it: every
+ * pasted line includes the hidden columns, and in at least one line the texts of these columns are unchanged.
  */
 function wasChangedOutside(first: Column, lines: string[][]) {
   if (!lastCopy || lastCopy.columns[0] !== first) return false

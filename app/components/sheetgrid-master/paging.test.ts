@@ -56,7 +56,7 @@ test('a user sorts a sheet while its records still load: the sheet shows them in
   await expect.poll(prices).toEqual([1, 2, 3, 4, 5, 6])
 })
 
-test('a user who scrolls while the server searches does not read that there are no records', async () => {
+test('a user who scrolls during a search still reads that records are loading', async () => {
   const sheet = sheetWithFirstPage()
   const searching = search(sheet, '8')
   loadmore(sheet, 'bottom')

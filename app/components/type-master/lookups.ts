@@ -86,7 +86,7 @@ function editExisting(form: Form, found: Doc) {
   form.reportNow(-1, 'found', myCol, '')
 }
 
-/** The user types on: with another size, for example, the stored article is no longer the one that he is adding. */
+/** If the user then types another size, for example, he adds a new article, and no longer edits the stored one. */
 export function addUnlessSame({ fa, myCol }: Pick<Form, 'fa' | 'myCol'>) {
   const switched = switchedForms.get(fa)
   if (!switched) return

@@ -15,7 +15,7 @@ const personSamples = (name: string): Doc => ({
 
 const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** Fills a new record with samples when the user types the name, its first column. Fields that he has filled stay. */
+/** Fills a new record with samples when the user types the name. Fields that he has filled stay. */
 export function fillSamples(event: MainEvent | undefined, fa: PageData, samplesOf: (name: string) => Doc) {
   const [column, , record] = event ?? []
   const name = record?.[fa.tb_options!.columns[0]!.id]

@@ -70,10 +70,10 @@ describe('friends as cards', () => {
   })
 
   test.each([
-    ['follow', '1', 0],
-    ['block', '4', 1],
-    ['delete the messages of', '10', 1],
-  ])('the command to %s a friend whom the user follows (%s) sends %i changes', async (_, value, times) => {
+    ['follow', 0, '1'],
+    ['block', 1, '4'],
+    ['delete the messages of', 1, '10'],
+  ])('the command to %s a friend whom the user already follows sends %i changes', async (_, times, value) => {
     da.friendList = [friend('a')]
     const { instance } = await mount(MsgMaster)
     await instance.radioChange(value, 0)
