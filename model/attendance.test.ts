@@ -96,7 +96,7 @@ test.each<[string, Doc[], string, [number, number, number, number | '', number |
   ['by night, where long shifts follow each other', long, '2 19:55, 3 8:05, 3 19:55, 4 8:05', [240, 0, 0, 2, 2, '']],
   ['coming before midnight', [midnight], '1 23:50, 2 8:01, 2 23:50, 3 8:01, 31 23:50', [0, 0, 0, 2, 2, 2]],
   ['coming before the midnight of the 1st', [midnight], '0 23:50, 1 8:01', [0, 0, 0, 1, 1, 1]],
-  ['going before midnight, when the next shift comes', [late, midnight], '2 15:50, 2 23:55', [120, 120, 1, 1, 1, '']],
+  ['going at 23:55, where a shift begins at 0:00', [late, midnight], '2 15:50, 2 23:55', [120, 120, 1, 1, 1, '']],
   ['by day and in the evening', [morning, evening], '2 7:55, 2 12:01, 2 18:55, 3 1:00', [0, 0, 0, 1, 1, 1]],
 ])('attendance of a worker: %s', (_, shifts, punches, expected) => {
   const line = lineOf(shifts, punches)

@@ -3,7 +3,7 @@ import { difference, plain, sum, toNumber } from './amount.ts'
 import { isUsed, worthOf } from './posting.ts'
 import type { Doc, Filter } from './request.ts'
 
-/** The field with what is to be paid: the money of a debt, or the pieces of a delivery that a worker has made. */
+/** The field that says how much is to be paid: `dueAmount` for a debt, `quantity` for piece work. */
 export type Due = 'dueAmount' | 'quantity'
 
 /** A payment stores in `rest` what is left to pay. Unpaid records, and some paid long ago, have no `rest`. */

@@ -48,7 +48,7 @@ test.each([
     undefined,
   ],
   [
-    'an incomplete line changes no stock, because a line without goods stands above it',
+    'an incomplete line stands below a line without goods, where no line moves stock',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],

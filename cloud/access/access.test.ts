@@ -86,7 +86,7 @@ describe('records of another company', () => {
     expect(await world.stored(tbname, 'chosen')).toBeUndefined()
   })
 
-  test('a stranger adds no record to another company, also when his request names it', async () => {
+  test('a stranger can’t add, change, delete or read the departments of another company', async () => {
     const { id } = await boss.ask('T_structure', 'TianJia', { contentObj: { gid: firm } })
     const change = { contentObj: { structureName: '别人' } }
     expect(await stranger.ask('T_structure', 'XiuGai', { matchObj: { _id: id }, ...change })).toEqual({ updated: 0 })
@@ -392,24 +392,21 @@ describe('the fields that every record has', () => {
   })
 
   test.each([
-    ['an hour slow', -DAY / 24, true],
-    ['two days slow', -2 * DAY, false],
-    ['two days fast', 2 * DAY, false],
-  ])(
-    'a phone’s clock is %s: the server dates the voucher and its lines anew if the clock is days off',
-    async (_, off, isKept) => {
-      const register_date = now() + off
-      const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
-      const saved = await world.post(
-        'setSave',
-        { tbname: 'T_outProduct', gid: firm, saveKey: `${off}`, record },
-        boss.token,
-      )
-      const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
-      for (const one of [await world.stored('T_outProduct', saved.body.id), line])
-        expect(one!.register_date).toBe(isKept ? register_date : now())
-    },
-  )
+    ['an hour slow: the voucher and its lines keep their date', -DAY / 24, true],
+    ['two days slow: the voucher and its lines get the server’s date', -2 * DAY, false],
+    ['two days fast: the voucher and its lines get the server’s date', 2 * DAY, false],
+  ])('the phone’s clock is %s', async (_, off, isKept) => {
+    const register_date = now() + off
+    const record = { supplier_fid: 'x', register_date, detail: [{ register_date, unit: '张', unitPrice: 1 }] }
+    const saved = await world.post(
+      'setSave',
+      { tbname: 'T_outProduct', gid: firm, saveKey: `${off}`, record },
+      boss.token,
+    )
+    const [line] = await find(world.db, 'T_outDetail', { sid: saved.body.id })
+    for (const one of [await world.stored('T_outProduct', saved.body.id), line])
+      expect(one!.register_date).toBe(isKept ? register_date : now())
+  })
 
   test('an imported list keeps the dates of its file', async () => {
     const contentObj = [{ gid: firm, name: '白卡', register_date: 5 }]

@@ -32,7 +32,7 @@ export async function limitedWrite<T>(
     try {
       const result = await work(withByteCount(tx, (more) => (bytes += more)))
       if (what === 'delete') return result
-      // The database counts a large write immediately: the same user can be writing through several server processes.
+      // A large write is checked against the database's sum, which includes the user's writes through other processes.
       if (bytes > FEW_BYTES && (await addToday(tx, me.uid, bytes)) > limitOf(writer)) throw tooMuch()
       if (bytes <= FEW_BYTES) bytesForSum += bytes
       return result

@@ -1,4 +1,4 @@
-/** Limits the time and memory of a caller's requests until he has read the answers. Pages and files don't count. */
+/** Limits the time and memory that a caller's requests and their answers take. Pages and files don't count. */
 import { finished, Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { MB } from '#model/files.ts'

@@ -42,7 +42,7 @@ import type { Voucher } from './vouchers.ts'
 
 export async function saveVoucher(tx: Database, voucher: Voucher, sent: Save, clerk: Clerk): Promise<Saved> {
   const { saveKey, asks } = sent
-  // if the form got the answers to earlier saves late, the user now corrects what those saves have stored
+  // the keys of this form's earlier saves whose answers came late
   const lateKeys = lateSaveKeys(sent.record)
   const lateSaveKeysOfUser = lateKeys.map((key) => saveKeyOf(clerk, key))
   const isNew = !sent.record._id

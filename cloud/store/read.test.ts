@@ -203,7 +203,7 @@ describe('hidden fields and records', () => {
 describe('counts', () => {
   test.each<[string, Partial<Datar>, object]>([
     ['add up `dueAmount`, or `amount` in records without it', {}, { total: 5, summation: 118.3, sumquantity: 2 }],
-    ['without records are 0', { matchObj: { gid: 'nobody' } }, { total: 0, summation: 0, sumquantity: 0 }],
+    ['are 0 if no record is found', { matchObj: { gid: 'nobody' } }, { total: 0, summation: 0, sumquantity: 0 }],
     ['stop at the end of the requested page', { page: 1, pageSize: 2 }, { total: 2, summation: 100.3, sumquantity: 0 }],
     [
       'of the second page leave out the first page',

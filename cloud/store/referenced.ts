@@ -4,8 +4,8 @@ import { throughView } from './view.ts'
 import type { Database, ViewOf } from './types.ts'
 
 /**
- * Finds the tables that a filter refers to. They lack the rows and fields that the user may not see, since he could
- * guess their values by searching.
+ * Finds the tables that a filter refers to. This function leaves out the rows and fields that the user may not see.
+ * Otherwise he could guess their values by searching.
  */
 export async function referencedIn(db: Database, filter: Filter, viewOf: ViewOf): Promise<Source['tableNamed']> {
   const tables = new Map<string, ReturnType<Source['tableNamed']>>()

@@ -11,7 +11,7 @@ export const saveKeyOf = ({ uid = '' }: Doc, key: string) => cleanText(`${uid} $
 
 interface Claim {
   _id: string
-  /** False if the key is in use: a record is stored with it, or a phone was told that its save is not stored. */
+  /** False if a record is stored with this key, or if `closeSave` has closed the key. */
   isNew: boolean
 }
 

@@ -61,7 +61,7 @@ test.each([
   ['T_outProduct', 'save_key'],
   ['T_inMoneyDetail', 'sid'],
   ['T_outDetail', 'line_key'],
-])('a request that makes a record of %s the default can’t change the field %s of any record', async (tbname, field) => {
+])('a user can choose the default record of %s, but can’t change the field %s that way', async (tbname, field) => {
   const { gid } = ourOffice
   const before = { gid, uid: boss.uid, [field]: 'kept' }
   const [_id, other] = (await insert(world.db, tbname, [{ ...before, own: '1' }, before])).ids as [string, string]

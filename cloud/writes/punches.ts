@@ -73,8 +73,8 @@ export const withPresentNumbers: Writer = async (write, writeAsUsual) => {
   })
   const sent = Array.isArray(contentObj) ? renumbered : renumbered[0]
   const reply = await writeAsUsual({ ...write, datar: { ...datar, contentObj: sent } })
-  // The person has been deleted, and his punch would count for the next person who gets his number.
-  // So the refusal undoes the write.
+  // If a punch names a deleted person, this refusal undoes the write. Otherwise the punch would count for the next
+  // person who gets his number.
   if (datar.M_action === 'TianJia' && punches.some((punch) => punch.jobNum_fid && !personOf(punch)))
     throw new Refusal('员工已被删除，请重新选择', 409)
   return reply

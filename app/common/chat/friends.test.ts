@@ -202,7 +202,7 @@ describe('news', () => {
   test.each([
     ['marks all chats as read', {}, { infoCount: '' }],
     ['empties the chat', { _id: 'a' }, { log: [] }],
-  ])('a message that arrives while the user %s is shown, and stays unread', async (_, matchObj, contentObj) => {
+  ])('a message arrives while the user %s: the phone shows this message as unread', async (_, matchObj, contentObj) => {
     rows = [friend('a', { infoCount: 1, log: [item('1', { register_date: 1 })] })]
     await getFriend()
     vi.mocked(zuvData).mockImplementationOnce(async () => {

@@ -24,8 +24,8 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
-  // Before the save, the block reaches from the row to the end of the sheet. The row is then compared only with those
-  // above it: of two rows with the same value, the lower one is refused.
+  // Before the save, a row is compared only with the rows above it. So of two rows with the same value, only the lower
+  // one is refused. The save passes the last row of the sheet as `y2`.
   const values = (x: number) =>
     (y1 === y2 ? data : data.slice(0, y1 + 1))
       .map((one) => one[x])

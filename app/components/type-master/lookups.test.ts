@@ -132,7 +132,7 @@ test('the user leaves the field, and two partners have the typed name: the first
   expect(lastRequest().matchObj).toEqual({ nickname: '张三', gid: 'ours' })
 })
 
-test('a form that goes on with a stored article keeps it when dictation adds a full stop to the name, but not in another size', async () => {
+test('the form has switched to a stored article: a dictated full stop changes nothing, but another size means a new article', async () => {
   const fa = { ...pageData(goods), sign: '1', gid: 'ours', optionid: 'ours' }
   prepareColumns(fa)
   const stored = { _id: 'stored', name: '灰板', size: '1194*889' }
