@@ -18,7 +18,7 @@ export const ALL_COMPANIES = '1'
 export const ANY_OWNER = { $ne: 1 }
 
 export type Filter = Record<string, unknown>
-/** With such a filter a deletion would take the whole table. */
+/** A deletion with an empty filter would delete the whole table. */
 export const isEmptyFilter = (filter: Filter = {}) =>
   Object.values(filter).every((value) => value === '' || value === null || value === undefined)
 
@@ -61,7 +61,7 @@ export interface ZuvEvt {
   datar: Datar
   isLoad?: 'loading' | 'more' | 'noMore'
   list?: unknown[]
-  /** Saves what the user has typed, imported or chosen. If no answer comes, he reads that it may be stored. */
+  /** The request saves what the user has typed, imported or chosen. If no answer comes, he reads “可能已经保存”. */
   typed?: boolean
   /** The user has not asked for the request, and is not told when it fails. */
   quiet?: boolean

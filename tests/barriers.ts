@@ -4,8 +4,8 @@ import type { AxeResults } from 'axe-core'
 import type { Page } from 'playwright-core'
 
 /**
- * axe reports two faults of spreadsheet pages that they do not have. It overlooks that `aria-owns` ties the cells to
- * their rows, and that users can scroll the sheet with the arrow keys.
+ * axe wrongly reports two faults on spreadsheet pages. It overlooks that `aria-owns` ties the cells to their rows, and
+ * that users can scroll the sheet with the arrow keys.
  */
 const isFalseAlarm = (id: string, html: string) =>
   ['aria-required-children', 'scrollable-region-focusable'].includes(id) &&

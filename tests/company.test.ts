@@ -82,7 +82,7 @@ test('a user records delivered goods as a worker’s piece work, from the menu o
   await expect.poll(line).toContain('金额：67.5')
 })
 
-test('a user whose list of workers gets lost in a weak network can choose one as soon as the network is back', async () => {
+test('a user can choose a worker from the menu as soon as the network is back', async () => {
   const { page, errors, command, dialog } = office.mine
   let asked = 0
   await page.route('**/fn/ZSGC', (route) => {

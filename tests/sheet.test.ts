@@ -435,7 +435,7 @@ test('a search that fails says so, and goes on when there is a network', async (
   await expect.poll(() => mine.shown().locator('[data-x="0"]', { hasText: '礼盒777' }).count()).toBe(1)
 })
 
-test('a list pasted over the rows from which it was copied changes their records, also those not loaded yet', async () => {
+test('a user can paste edited rows over the old ones, even over rows that the page has not loaded yet', async () => {
   const { boss, mine } = office
   const { page } = mine
   const start = Date.now()

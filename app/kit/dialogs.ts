@@ -43,7 +43,7 @@ export function toast(text: string, icon: 'none' | 'success' = 'none') {
   unreadMessages = []
   onScreen = { messages, readAt: Date.now() + TIME_PER_LINE * rowsOf(lines) }
   const type = icon === 'success' ? 'success' : 'text'
-  // Vant starts the time of a repeated message anew only if a setting has changed: here the duration, by a millisecond
+  // Vant closes a repeated message too early, unless its duration has changed. One millisecond is enough.
   extraMillisecond = 1 - extraMillisecond
   const duration = TIME_PER_LINE * (rowsOf(lines) + 1) + extraMillisecond
   showToast({ message, type, teleport: placeReadAloud(), wordBreak: 'break-word', duration })

@@ -66,7 +66,7 @@ export default policy({
   ...limitedRecordSize,
 })
 
-/** Searches find no closed accounts. Where a record or a chat names one by its id, it is shown without its numbers. */
+/** Searches find no closed accounts. Chats and records still show closed accounts, but not their phone numbers. */
 function rowsFor({ match, isJoined }: Ask) {
   const isNamed = isJoined || findsOnlyOwn(match, (field, value) => field === '_id' && !!valuesOf(value))
   return isNamed

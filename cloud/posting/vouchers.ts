@@ -13,7 +13,7 @@ export interface Voucher {
   lineColumns: Column[]
   /** The table of the items that the lines name, such as goods, debts to pay, or the people of a pay run. */
   itemTable: string
-  /** Whether a line's quantity raises or lowers `existCount` of its item, which is the stock of goods. */
+  /** Whether a line's quantity raises or lowers the `existCount` of its item. For goods, `existCount` is the stock. */
   sign?: Sign
   /** Set if the lines settle debts or pay piece work. It names the item's field with the full amount or quantity. */
   due?: Due

@@ -117,7 +117,7 @@ function driverOver(database: ReopeningDatabase, release?: () => void): Driver {
     script: (text) => inTurn((pglite) => sessionOver(pglite).script(text)),
     transaction: (work) => inTurn((pglite) => pglite.transaction((tx) => work(sessionOver(tx))) as Promise<any>),
     concurrency: 1,
-    // only a database server ends slow statements; here slow queries give up by themselves (time-limit.ts)
+    // the embedded database has no time limit for statements, so there is nothing to switch off
     withoutTimeLimit: (work) => work(driver),
     listen: (channel, heard) => inQueue(() => database.listen(channel, heard)),
     async close() {

@@ -15,7 +15,7 @@ interface Projector {
   needs?: string[]
   /** The same for the records that are joined as `field`. */
   needsIn?: (field: string) => string[] | undefined
-  /** Computed fields copy values of a record: the answer can become about this many times as long as the record. */
+  /** Computed fields copy values. With `copies: 3` the answer can be about three times as long as the record. */
   copies?: number
 }
 

@@ -15,7 +15,7 @@ export const lockBySocket: Lock = async (folder) => {
   try {
     const server = await listen(join(place, newName)).catch((error) => warnOfSecondServer(folder, error))
     if (!server) return () => {}
-    // the socket gets its name only when it answers: until then another process would delete it as a dead one
+    // a socket with its final name has to answer, or another process deletes it
     renameSync(join(place, newName), join(place, ownName))
     const release = () => {
       server.close()

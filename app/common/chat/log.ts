@@ -136,8 +136,8 @@ export async function markRead(friend: Doc) {
     // news that the server gave before this change may have brought the count back
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
-  // The first request may have worked, and only its answer got lost. Messages that came after it must stay unread: they
-  // have given the chat a later `up_time`, so the second request changes nothing.
+  // The second request must not mark newer messages as read, even if there are just as many of them. They have given
+  // the chat a later `up_time`.
   const again = () => void (friendNews === da.friendNews && tell({ ...chatAsRead, up_time: { $lte: up_time } }))
   await tell(chatAsRead)
 }

@@ -16,7 +16,7 @@ export interface RouteEntry {
 
 const USUAL_RIGHTS: Rights = { look: true, add: true, edit: true, del: false }
 
-/** `pageFiles` are paths under `app/`, sorted here: menus and the form of a position's rights keep the order. */
+/** `pageFiles` are paths under `app/`. Menus and lists of rights follow the alphabetical order of these paths. */
 export function buildRoutes(pageFiles: string[], tableAt: (route: string) => TableData | undefined): RouteEntry[] {
   const entries = new Map<string, RouteEntry>()
   for (const file of [...pageFiles].sort()) {

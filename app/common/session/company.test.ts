@@ -83,9 +83,12 @@ test('a user without a company sees the example company', async () => {
   expect(da).toMatchObject({ gid: 'demo', staffData: '' })
 })
 
-test.each([[['A'], false] as const, [[], true] as const])(
-  'while the app starts, it leaves room for the note “您还没有组织” if the user’s last known companies were %j: %j',
-  async (known, hasNone) => {
+test.each([
+  ['no room', 'a company', ['A'], false],
+  ['room', 'no company', [], true],
+])(
+  'while the app starts, it leaves %s for the note “您还没有组织” if the user had %s at the last start',
+  async (_room, _company, known, hasNone) => {
     phone[TOKEN_KEY] = 'anna.token'
     companies = known.map((_id) => ({ _id }))
     await getGroupInfo()

@@ -30,7 +30,7 @@ export interface Mark {
 
 export const isEmpty = (value: unknown) => !value || (typeof value === 'number' && Number.isNaN(value))
 
-/** A list shows no cards at all for a table whose card names no column for the picture. */
+/** Lists show cards only for tables whose picture slot names a column. */
 export const hasPictureSlot = (slots: CardSlot[]) => slots[0]?.project === '主图' && !isEmpty(slots[0].cnColName)
 
 const WHITE = '#ffffff'

@@ -122,7 +122,7 @@ test('a worker keeps his number when the user types one that a colleague has', a
   expect([editor.unreadErrors, editor.myCol.jobNum]).toEqual([['工号 不能重复'], '0012'])
 })
 
-test('the user reads that leave must not end before it starts, even if he has not named the worker yet', async () => {
+test('the form refuses a leave that ends before it starts, even if the user has not named the worker yet', async () => {
   const editor = form('personnel/holiday', { supplier: '', startDate: 2, endDate: 1 })
   await fill(editor)
   expect([editor.refusals, editor.unreadErrors]).toEqual([1, ['天数 转换失败,开始或结束时间为空或0']])

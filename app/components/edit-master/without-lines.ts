@@ -69,8 +69,8 @@ function changesOf({ fa, loaded }: Editor, content: Doc): Doc {
 }
 
 /**
- * Also sends the amounts and lists as the form loaded them, so that the server notices a colleague's changes. With the
- * answer to an application it sends the leave or loan that the user has seen.
+ * Also sends the amounts and lists as the form loaded them, so that the server notices a colleague's changes. The same
+ * goes for the loan or leave that the user approves or rejects.
  */
 function requestToChange(editor: Editor, _id: string, changedFields: Doc): Datar {
   const { fa, loaded } = editor

@@ -7,7 +7,7 @@ vi.mock('#app/kit/dialogs.ts', () => ({ modal: vi.fn() }))
 test.each([
   ['all files', undefined, ['丙']],
   ['one file', 0, ['乙', '丙']],
-])('a user who deletes %s keeps the file that arrives while he is asked', async (_, place, left) => {
+])('a user who deletes %s keeps a new file that arrives while the app asks him to confirm', async (_, place, left) => {
   const files = ['甲', '乙'].map((name) => ({ name }))
   vi.mocked(modal).mockImplementationOnce(async () => Boolean(files.push({ name: '丙' })))
   const { clear_hidd } = (FilesScroll as any).methods

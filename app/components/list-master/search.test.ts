@@ -23,7 +23,7 @@ test.each([
   ['+86 130 0000 0002', { name: 13_000_000_002 }],
   ['69012345678901234', { name: has('69012345678901234') }],
   ['1E999', { name: has('1E999') }],
-])('the text %j searches for %j; several words are also sought in the name, as one text', (text, filter, name = '') => {
+])('the text %j searches for %j', (text, filter, name = '') => {
   const columns = [col('name', '名称', 'text'), col('phone', '电话', 'number'), col('city', '城市', 'city')]
   expect(wordFilter(text, columns)).toEqual(name ? { $and: [{ $or: [filter, { name: has(name) }] }] } : filter)
 })

@@ -132,9 +132,9 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 }
 
 /**
- * Sends a refused group again without the rows whose values the server has named as taken. If several rows share such a
- * value, the first of them is sent nevertheless: perhaps no stored record has the value. If the server has named no
- * value, each half of the group is sent by itself.
+ * Sends a refused group again without the rows whose values the server has reported as repeated. If several rows
+ * share a reported value, perhaps no stored record has it. So the first of these rows is sent again, too. If the server
+ * has reported no value, each half of the group is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options
