@@ -119,7 +119,7 @@ export function beginStack(page: Page, newDepth: number) {
   else pagesOverTab.push(page)
 }
 
-/** The pages of `pagesOverTab` that lie above a depth. All of them lie above the depth -1. */
+/** The pages of `pagesOverTab` that lie above the depth `to`. For -1 it returns all of them. */
 export const pagesAbove = (to: number): Page[] => pagesOverTab.slice(Math.max(to + pagesOverTab.length - depth(), 0))
 
 /** Closes the pages above a depth. False if the page of that depth is not open. */

@@ -47,7 +47,7 @@ export async function askBeforeSecondPayRun(
   if (!time || (isStored && !addedLines.length)) return
   await waitForTurn(tx, tbname, gid)
   const agreedIds = new Set(agreed)
-  // `storedRuns` may contain this run: a colleague may just have added the same person to it
+  // `storedRuns` also contains this run, because a colleague may just have added the same person to it
   const storedRuns = (await payRunsOfMonth(tx, voucher, gid, time)).filter(({ _id }) => !agreedIds.has(_id))
   const [sids, removedIds] = [storedRuns, removedLines].map((records) => records.map(({ _id }) => _id))
   const ofRuns = { gid, sid: { $in: sids }, _id: { $nin: removedIds } }

@@ -3,7 +3,7 @@ import type { Driver, Session } from './database.ts'
 import { openListener } from './listener.ts'
 import { isOutOfReach } from './unreachable.ts'
 
-/** Sums and counts, which the driver would return as texts; money with its cents fits into a number. */
+/** By these types the driver returns sums and counts as numbers. Without them it returns texts. */
 const numbers: Record<number, (text: string) => unknown> = { 20: Number, 1700: Number }
 const types = {
   getTypeParser: ((oid: number, format?: 'text') =>

@@ -178,7 +178,7 @@ export const icons = [
   },
 ]
 
-/** `scripts/pictures.js` draws a PNG file for each of these types of attachments: its letters on this colour. */
+/** The pictures of attachments: `scripts/pictures.js` draws, for example, the letters PDF on the colour #d9453a. */
 export const fileTypes = {
   '#d9453a': ['PDF'],
   '#3473c9': ['DOC', 'DOCX', 'RTF'],

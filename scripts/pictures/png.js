@@ -16,7 +16,7 @@ export function encodePng({ width, height, data }, colours) {
     Buffer.from('89504e470d0a1a0a', 'hex'),
     chunk('IHDR', header),
     chunk('PLTE', Buffer.from(palette.flatMap(([r, g, b]) => [r, g, b]))),
-    // only a picture with transparent pixels gets this part: app shops refuse icons that have it
+    // App shops refuse icons with this part. So a picture gets it only if some pixels are transparent.
     ...(palette.some(([, , , a]) => a < 255) ? [chunk('tRNS', Buffer.from(palette.map(([, , , a]) => a)))] : []),
     chunk('IDAT', deflateSync(rows, { level: 9, memLevel: 9 })),
     chunk('IEND', Buffer.alloc(0)),

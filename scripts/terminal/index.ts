@@ -29,7 +29,7 @@ export async function startTerminal(settings: TerminalSettings): Promise<() => v
 
   let work = Promise.resolve()
   const printed = new Set<string>()
-  /** Each search for jobs waits until the previous one has ended: otherwise both could report the same job. */
+  /** Looks for jobs and prints them. Each call waits for the previous one, so that a job is handled only once. */
   const look = () => {
     work = work.then(() => printWaiting(session, self, print, printed)).catch((error) => console.error(error.message))
   }

@@ -14,7 +14,7 @@ export function describeRecords(records: Doc[], fa?: PageData, inWords = cardTex
   return (records.length === 1 && record && fa?.tb_options && nameOf(record, fa, inWords)) || `共 ${records.length} 条`
 }
 
-/** For paper: an approval refers to a request for leave or money by its id, and the user reads what was asked for. */
+/** An approval holds only the id of the leave or loan. On paper this text takes its place, such as who asked for what. */
 export function referredInWords({ productId }: Doc, fa: PageData): string {
   const referred = referredBy(fa, productId)
   return referred?.page?.tb_options ? describeRecords([referred.record], referred.page, paperText) : ''
