@@ -6,7 +6,7 @@ const symboColname = ['unitPrice', 'buyPrice'] // no code reads this, but don't 
 export const putsIntoStock = { symbols: '+', symboColname } satisfies Partial<TableData>
 export const takesFromStock = { symbols: '-', symboColname } satisfies Partial<TableData>
 
-/** Steel may be counted in sheets and paid by the ton: the hidden columns show if `conUnit` differs from `unit`. */
+/** For goods that are counted in one unit and paid in another, such as steel. Other lines don't show these columns. */
 export const conversionColumns = (direction: '入库' | '出库', unit: Partial<Column> = {}): Column[] =>
   withoutDefaults([
     col('formula', '公式', 'textarea', {

@@ -68,8 +68,8 @@ export class Refusal extends Error {
     message: string,
     readonly status = 403,
     /**
-     * With this list the text is a question. If the user says yes, the form sends the list back. Only the text
-     * `OVERTAKEN` is no question: its list has the id of the record that the form must load anew.
+     * If this list is given, the app shows `message` as a question. When the user says yes, the form sends the list back.
+     * Only `OVERTAKEN` is no question: its list has the id of the record that the form must load anew.
      */
     readonly agree?: string[],
   ) {
