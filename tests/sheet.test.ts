@@ -305,7 +305,7 @@ test('rows that a search hides are neither pasted over nor cleared', async () =>
   await expectCell(6, 2).toBe('二街')
 })
 
-test('after a save without an answer the user can undo his changes, and the row is stored once, as he corrects it', async () => {
+test('after a save without an answer the user can undo and correct a new row, and the server has only the corrected row', async () => {
   const { boss, mine } = office
   await mine.open(`${GROUP}/structure/Table?id=${gid}&back=1`)
   await expectCell(4, 0).toBe('人事部')

@@ -4,7 +4,7 @@ import { FRIENDS } from '#cloud/account/phone-numbers.ts'
 import { find, type Database } from '#cloud/store/index.ts'
 import { withNewestItems } from './items.ts'
 
-/** A device that has missed more changes than this loads all friends anew. */
+/** A device loads all friends anew if it has missed more changes than this. */
 const MOST_CHANGES = 50
 
 export async function newsSince(

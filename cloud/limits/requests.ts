@@ -20,7 +20,7 @@ const LONGEST_WAIT_FOR_MEMORY = 10_000
 /** Checking a password takes a processor for a while. */
 const SIGN_INS_AT_ONCE = 4
 const REQUESTS_OF_USERS_AT_ONCE = 16
-/** After a stranger's long request the next stranger waits three times as long: people at work come first. */
+/** After a stranger's request that took 2 seconds, the next stranger waits 6 seconds: people at work come first. */
 const REST_FACTOR = 3
 /** Milliseconds. The next stranger waits no longer than this: he may be a customer who opens a link. */
 const LONGEST_REST = 10_000

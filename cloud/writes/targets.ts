@@ -15,8 +15,8 @@ export async function targetsOf(write: Write): Promise<Filter> {
 }
 
 /**
- * A user who may only add records can still correct his new record if the answer to its save got lost. Share links are
- * never corrected.
+ * A user who may only add records can still correct his new record if the answer to its save got lost. But records that
+ * no user may change, such as share links, stay as they are.
  */
 export async function ruleToChange({ db, me, datar: { tbname, matchObj, contentObj } }: Write): Promise<Rule> {
   const { add, edit } = policyOf(tbname)

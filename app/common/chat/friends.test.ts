@@ -323,7 +323,7 @@ describe('a chat', () => {
     expect(one.infoCount).toBe(4)
   })
 
-  test('a repeated request does not mark new messages as read, nor those of another user', async () => {
+  test('a repeated request leaves new messages unread, and no request is repeated after the user has signed out', async () => {
     const one = friend('a', { infoCount: 1, up_time: 5 })
     vi.mocked(call).mockRejectedValueOnce(new CloudError('', 0))
     await markRead(one)

@@ -136,8 +136,7 @@ export async function markRead(friend: Doc) {
     // news that the server gave before this change may have brought the count back
     if (reply && friend.up_time === up_time) friend.infoCount = ''
   }
-  // The second request must not mark newer messages as read, even if there are just as many of them. They have given
-  // the chat a later `up_time`.
+  // The repeated request leaves newer messages unread. Even if the count is the same again, `up_time` is later.
   const again = () => void (friendNews === da.friendNews && tell({ ...chatAsRead, up_time: { $lte: up_time } }))
   await tell(chatAsRead)
 }

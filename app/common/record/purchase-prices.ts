@@ -28,7 +28,7 @@ export async function pricesIfPurchase(fa: PageData, goods: Doc[]): Promise<Pric
   )
   const paid = await waitBriefly(Promise.race([lastPrices, pause(PATIENCE)])).catch(() => {})
   if (!paid) toast('没有查到上次的进价，请核对单价')
-  // Each row is the last price of an article in one unit, the newest first. A price per ton is no price per sheet.
+  // Each row has an article's last price in one unit. Newer rows come first. A price per ton is no price per sheet.
   const lastPriceOf = ({ _id, unit }: Doc) =>
     paid?.find(({ _id: of }) => of.productId === _id && (!unit || of.unit === unit))?.unitPrice
   // The form for goods fills in a sample price. Most users don't change it, so a purchase doesn't use it.

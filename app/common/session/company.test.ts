@@ -206,7 +206,7 @@ test.each([
     [true, false, true],
   ],
   [
-    'a position with a single entry, for the pay: this entry decides for all tables',
+    'a position whose single entry names the pay, and decides for all tables',
     [{ tbname: 'T_salary', permission: LOOK }],
     [true, true, true],
   ],

@@ -32,7 +32,7 @@ test.each([
     ['确定', 'save', '2条 12.31元'],
   ],
   [
-    'the list of tools while the rights of the user are loading: a tap waits for them, and does not refuse him',
+    'the list of tools while the rights of the user are still loading',
     buttonAt('finance/inMoney', owed, { ...ticking, tool: confirmTool(), waitsForRights: true }),
     ['操作', 'list.png', '2条 12.31元'],
   ],

@@ -24,8 +24,8 @@ export async function valueCheck(sheet: Sheet, block: Block, step?: Step): Promi
   const { x1, y1, x2, y2 } = block
   const { columns, data } = sheet.grid!.options
   const row = data[y1]!
-  // Before the save, a row is compared only with the rows above it. So of two rows with the same value, only the lower
-  // one is refused. The save passes the last row of the sheet as `y2`.
+  // A changed cell (`y1 === y2`) is compared with its whole column. Before the save, a row is compared only with the
+  // rows above it. So of two rows with the same value, only the lower one is refused.
   const values = (x: number) =>
     (y1 === y2 ? data : data.slice(0, y1 + 1))
       .map((one) => one[x])

@@ -32,9 +32,9 @@ export function onKey(sheet: Sheet, event: KeyboardEvent, bar: Bar) {
 }
 
 /**
- * Whether an input method needs the key to write a word. An Enter with the code 229 only ends such a word, even if the
- * browser says that the word has ended already. Any other Enter is for the sheet, even with `isComposing`: phone
- * keyboards send Enter before the word has ended.
+ * Whether an input method needs the key to write a word. An Enter with the code 229 only ends such a word, even if
+ * `isComposing` is false. Any other Enter is for the sheet, even if `isComposing` is true: phone keyboards send Enter
+ * before the word has ended.
  */
 const isForInputMethod = ({ isComposing, key, keyCode }: KeyboardEvent) =>
   key === 'Enter' ? keyCode === 229 : isComposing

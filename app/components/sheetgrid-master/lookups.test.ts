@@ -19,7 +19,7 @@ beforeEach(() => {
   call.mockReset().mockResolvedValue({ data: { data: [{ _id: '1', name: '林', value: '' }] } })
 })
 
-test('the first typed word goes into the first search pattern of a column, the second into the second; a pattern without a new word keeps its old one', async () => {
+test('the user types a name and a size to search by both; if he then types only another name, the search keeps the size', async () => {
   const datar = {
     tbname: 'T_a',
     matchObj: { name: "{$regex: '',$options: '$i'}", kind: '客户', size: like(''), gid: '' },

@@ -133,8 +133,8 @@ async function addGroup(sheet: Sheet, rows: Cells[], refused: Refused): Promise<
 
 /**
  * Sends a refused group again without the rows whose values the server has reported as repeated. If several rows
- * share a reported value, perhaps no stored record has it. So the first of these rows is sent again, too. If the server
- * has reported no value, each half of the group is sent by itself.
+ * share a reported value, perhaps they repeat only each other, and no stored record. So the first of them is sent again,
+ * too. If the server has reported no value, each half of the group is sent by itself.
  */
 async function addWithoutTaken(sheet: Sheet, rows: Cells[], refusal: string, refused: Refused) {
   const { columns } = sheet.grid!.options

@@ -123,7 +123,7 @@ test('the user enters an article that is stored already: the form switches to th
   }
 })
 
-test('the user leaves the field, and two partners have the typed name: the first one counts, and he is told', async () => {
+test('if two partners have the name that the user has typed, the form takes the first one and says so', async () => {
   const form = formWith({ supplier: '张三', supplier_fid: '' })
   answers({ _id: '1' }, { _id: '2' })
   await findPartner(form, form.fa.tb_options.columns[0])

@@ -16,7 +16,7 @@ const shown = (sheet: unknown[][]) =>
 
 test.each<[string, unknown[][], string[]]>([
   [
-    'below the title of the sheet, and only once if the sheet has them twice',
+    'below the title of the sheet, and a repeated punch only once',
     [
       ['考勤记录表'],
       ['部门', '姓名', '考勤号码', '日期时间', '机器号'],
