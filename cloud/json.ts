@@ -26,7 +26,7 @@ const MOST_VALUES = 1_000_000
 const MOST_FIELDS = 5_000
 
 function checkSize(json: string) {
-  /** The number of fields of each record that has not ended yet. Lists may be long: they count from -Infinity. */
+  /** The number of fields of each record that has not ended yet. For lists it stays -Infinity, below `MOST_FIELDS`. */
   const fieldCounts = [-Infinity]
   let count = 0
   const countValue = () => {

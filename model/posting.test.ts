@@ -47,8 +47,9 @@ test.each([
     { supplier_fid: 'a', detail: [{ ...line, unitPrice: '0' }] },
     undefined,
   ],
+  // a line moves no stock if a line without goods stands above it
   [
-    'an incomplete line stands below a line without goods, where no line moves stock',
+    'the first line names no goods, and the second has no unit',
     { supplier_fid: 'a', detail: [free, { ...line, unit: '' }] },
     undefined,
   ],

@@ -187,7 +187,7 @@ export interface TableData extends PageSettings {
   symbols?: '+' | '-' | ''
   /** The printed columns of the lines. They can be fields of the record to which a line refers. */
   printColumns?: string[]
-  /** Columns that are exported, but not printed: of the records, or of the people on their lines. */
+  /** These columns are exported, but not printed. For the lines of a pay run, they are columns of the staff records. */
   exportsToo?: string[]
   /** When the user picks a clock punch, its worker gets a line. This field of the punch holds the staff number. */
   linesNameBy?: string

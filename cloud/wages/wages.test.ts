@@ -121,7 +121,7 @@ test('a user who makes an attendance sheet reads which shifts have wrong hours',
   ])
 })
 
-test('before a month is over the server makes no attendance sheet, and without a sheet no pay run', async () => {
+test('a user who asks in April for the attendance sheet or the pay run of April reads that he must wait until May', async () => {
   turnClock(april(30, 23))
   const msg = '2026-04还没有结束，下月起才能核算'
   expect((await ask('getAttData', { salaryDate: april(1) })).body).toEqual({ lines: [], msg })

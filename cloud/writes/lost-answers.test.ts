@@ -224,7 +224,7 @@ describe('a correction after a lost answer', () => {
     expect(await send('ZSGC', change('晚', [lost.saveKey]))).toMatchObject({ status: 200, updated: 1 })
   })
 
-  test('when a colleague corrects his change of a loan after a lost answer, the approver gets no second request', async () => {
+  test('if a colleague corrects the amount of a worker’s loan, the approver is asked only once', async () => {
     const [asker, editor] = [await world.person('asker'), await world.person('editor of loans')]
     await world.employ(boss, gid, asker, { T_lendMoney: { add: true } })
     await world.employ(boss, gid, editor, { T_lendMoney: { add: true, edit: true } })

@@ -54,7 +54,7 @@ test.each<[string, (way: Way) => Write]>([
   ],
   ['changes his own record', ({ own }) => change({ _id: own._id }, { position_fid: top })],
   ['changes all records', () => change({}, { position_fid: top })],
-  // a position can hide tables that staff without a position see
+  // without a position, he could see tables that his position hides
   ['gives up his position', ({ own }) => change({ _id: own._id }, { position_fid: '' })],
   ['takes over a colleague’s record', ({ own, colleague }) => change({ _id: colleague }, { name_fid: own.name_fid })],
   ['takes over his chief’s record', ({ own }) => change({ _id: chief }, { name_fid: own.name_fid })],

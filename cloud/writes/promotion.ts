@@ -73,8 +73,8 @@ const givesMore = (after: Doc, before: Doc) =>
   })
 
 /**
- * Finds a field of the user's own position that now names a record of a table closed to him, such as a wage scheme. He
- * could read that record, because his position names it.
+ * A user can read each record that his position names, such as a wage scheme. So he must not add a wage scheme to his
+ * position if he has no right to see wage schemes.
  */
 const addedClosedReference = (me: Caller, after: Doc, before: Doc) =>
   referencesIn('T_position').find((reference) => {

@@ -89,8 +89,8 @@ async function fetchAgain() {
 }
 
 /**
- * Fetches changes. When the app has just started, it loads all friends instead. Before that, `receiveChat` makes the
- * server put new messages into the chats.
+ * The server puts new messages into the chats, and returns what has changed. If the app has just started, it then loads
+ * all friends.
  */
 async function fetchNews() {
   const { uid, friendNews } = da

@@ -129,7 +129,7 @@ test('the administrator exports what all users have written', async () => {
   expect([await asked('keeper'), await asked('writer')]).toEqual([{ _id }, { _id, uid: 'writer' }])
 })
 
-test('sums are exported as their cards show them, but times with the full date', async () => {
+test('a user who exports the debts of his customers gets what the screen shows, but with full dates', async () => {
   const fa = await page('production/outProduct')
   fa.zuvEvt1 = { datar: { tbname: 'T_outProduct', M_action: 'ChaXunFLSUM' } }
   const debts = [{ _id: 'c', supplier: '甲', dueAmount: 12, register_date: 1700000000000 }]

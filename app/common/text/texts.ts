@@ -48,7 +48,7 @@ export function cardText(value: unknown, column?: Column) {
 export const paperText = (value: unknown, column?: Column) =>
   column?.type === 'calendar' ? cellText(value, column) : cardText(value, column)
 
-/** Whether a spreadsheet program would run this text, such as =A1 or -A1, which can fetch or send something. */
+/** Whether a spreadsheet program would read this text as a formula, such as =A1 or -A1. Some formulas send data. */
 export const isFormula = (text: string) => /^\s*([=@]|[-+](?![\d.]*$))/.test(text)
 
 const marks: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }

@@ -116,7 +116,7 @@ export async function restoreDraft(editor: Editor): Promise<'filled' | 'over' | 
   }
   const before = lastSave?.stored ?? draft.before
   if (before && myCol._id === record._id) return restoreChanges(editor, { before, record })
-  // this form is for a new record: if the draft changes a stored one, the user decides
+  // This form is for a new record. If the draft's record is already stored, the app asks whether to go on changing it.
   const wantsDraft = !before || (await askToContinue(editor, record))
   if (wantsDraft === false) return void storeDraft(editor)
   const hasGoneBack = wantsDraft === undefined

@@ -31,7 +31,7 @@ export async function openRecord(
   }
   try {
     const record = (await modeOf(opid).load?.(editor, optionid)) ?? (fa.Col || {})
-    // until the user's rights are known, the form would be locked
+    // if the form opened before the app knew the user's rights, it would be locked
     await rights
     if (typeof record === 'string') return showReason(editor, record)
     if (!record._id) record[RECORD_KEY] ??= newKey()

@@ -29,7 +29,8 @@ test('if the page for adding a customer fails to open, saving the delivery does 
   expect(record.supplier_fid).toBe('customer')
 })
 
-test('a user can’t pick the account of one customer for another customer, even if 500 customers have no account', async () => {
+test('a user can’t pick the same account for two customers', async () => {
+  // one answer of the server has 500 customers, and here the first 500 have no account
   const customers = Array.from({ length: 501 }, (_, at) => ({ nickname_fid: at === 500 ? 'account' : '' }))
   vi.mocked(rowsOf).mockImplementation(async ({ matchObj }) => {
     const left: unknown[] = (matchObj as any).nickname_fid?.$nin ?? []
