@@ -1,6 +1,6 @@
 /**
- * An advance is what a receipt or payment contains besides settled debts. A user who later settles debts with the same
- * customer or supplier is told of it, since he may have to deduct it.
+ * An advance is money that was paid, but has settled no debt yet. A user who later settles debts with the same customer
+ * or supplier is told of the advance, because he may have to deduct it.
  */
 import { difference, plain, sum } from './amount.ts'
 import { formatDate } from './dates.ts'

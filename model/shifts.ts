@@ -95,7 +95,7 @@ export function punchesByDay(punches: number[], shifts: Windows[]): Map<number, 
     const now = secondsAfter(today, time)
     const comesForTomorrow = shifts.some(({ up }) => isIn(secondsAfter(tomorrow, time), up))
     if (comesForTomorrow && !isGoing(today, now)) return tomorrow
-    // a punch that fits no shift of its own day ends yesterday's night shift, even if the worker forgot to punch in
+    // if a punch fits none of today's shifts, it ends yesterday's night shift, even if the worker forgot to punch in
     return nights.length && !shifts.some(({ up, down }) => isIn(now, up) || isIn(now, down)) ? yesterday : today
   }
 

@@ -106,7 +106,7 @@ test('a recording that a call interrupts is kept, and sent if its speaker agrees
   }
   await expect.poll(() => voices(clerk).count()).toBe(before + 1)
   await boss.page.reload()
-  // the user has not answered whether to send the interrupted recording: the restarted app offers it again
+  // after a restart the app offers the recording that the user has not sent
   await boss.shown().getByText('未发送，录音被打断').waitFor()
   await boss.tap('重新发送')
   await expect.poll(() => voices(clerk).count()).toBe(before + 2)

@@ -1,6 +1,6 @@
 /**
- * These tests open the app in a browser, as `npm run phone` packs it for phones. A script in the page imitates Android,
- * and answers the app's calls.
+ * `npm run phone` packs the app for phones. These tests open the packed app in a browser. A script in the page imitates
+ * Android, and answers the app's calls.
  */
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'

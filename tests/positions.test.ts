@@ -221,7 +221,7 @@ test.each([
 test.each([
   ['mark its debts as paid', 'finance/inMoney/ListNoEnd?NoEndId', '确定'],
   ['delete it', 'groupBook/List?id', '删除选中'],
-])('a worker who ticks a customer before his rights have loaded is offered to %s', async (_, address, tool) => {
+])('a worker can tick a customer before his rights have loaded, and %s afterwards', async (_, address, tool) => {
   const { boss, clerk } = office
   await appointFor('收款 集团联系人')
   const supplier = `青柠${tool}`

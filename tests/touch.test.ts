@@ -98,7 +98,7 @@ test.each(APART)('a double tap (%i ms) that confirms a date does not empty the f
   expect(await field('endDate').locator('.pick-line').textContent()).toMatch(/^\d{4}-/)
 })
 
-test('a very fast double tap that confirms the first day of a search does not set the last day', async () => {
+test('a very fast double tap confirms only the “from” day of a search, and does not set the “to” day', async () => {
   const { page, open, tap } = office.mine
   await open(`${GROUP}/finance/lendMoney/List?guId=${gid}&back=1`)
   await tap('搜索')

@@ -125,7 +125,7 @@ test('a clerk makes the attendance sheet of a month, then the pay run, and print
   switchOff()
 })
 
-test('a clerk who changes the days changes the pay, also on a stored run, and while the wage scheme still loads', async () => {
+test('when a clerk enters days of work on a stored pay run, the pay changes, even if the wage scheme is still loading', async () => {
   const [run] = await office.boss.find('T_salary', {})
   for (const [name, phone, days, pay] of [
     // with 250.5 for piece work and a benefit of 100

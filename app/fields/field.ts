@@ -27,7 +27,7 @@ export interface FieldType {
   /**
    * What the form does half a second after a `change` (with `atOnce`, immediately), and when the user leaves the field.
    * "calculate" works out the amounts of the record. "valueCheck" does this too, and then checks the value.
-   * "blur" does nothing, but sheets need it: they let the user type only into cells whose type has a `leave`.
+   * In a sheet the user can type only into cells whose type has a `leave`. "blur" is a `leave` that does nothing.
    */
   reports?: { change?: 'calculate' | 'valueCheck'; leave?: 'valueCheck' | 'blur'; atOnce?: boolean }
   search: Component | false

@@ -81,7 +81,7 @@ test('a user who has waited long goes on with something else, and the same work 
   expect(closeToast).toHaveBeenCalledOnce()
 })
 
-test('when inner work ends, the sign of the outer work comes back; a user who taps it away waits for neither', async () => {
+test('when inner work ends, the sign of the outer work comes back; a tap on the sign of inner work ends both waits', async () => {
   const onLeave = vi.fn()
   const save = begin('正在更新...', onLeave)
   const lines = begin('正在计算...')

@@ -130,7 +130,7 @@ test('a device that has missed changes in many chats is told to load them all', 
   expect(await receive(anna, at)).toMatchObject({ isTooMuch: true, friends: [] })
 })
 
-test('a person who writes first comes into the list as a stranger, and is not listed twice when the user follows him', async () => {
+test('a stranger who writes to a user is added to the user’s list, and is not added again when the user follows him', async () => {
   const [anna, ben] = [await world.person('anna'), await world.person('ben')]
   await follow(ben, anna)
   // ben's own number of unread messages must not come into anna's list

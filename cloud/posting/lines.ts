@@ -104,8 +104,8 @@ export function linesToStore(lines: Line[], voucher: Voucher, { sid, saveKey, cl
       productId,
       sid,
     }
-    // The stock only follows the lines above the first line without goods. What a line has taken before it came below
-    // such a line stays taken, unless the user has now chosen different goods for it.
+    // A line without goods, such as freight, keeps all lines below it from changing the stock. Pieces that these
+    // lines took earlier stay taken. But if the user has now chosen different goods for a line, its old pieces go back.
     const isExchanged = stored && isPosted(stored) && stored.productId !== productId
     const { quantity: counts } = { ...stored, ...fields } as Doc
     const quantity = at < postedCount ? { oldQuantity: toNumber(counts) } : isExchanged ? { oldQuantity: '' } : {}

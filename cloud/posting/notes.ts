@@ -46,8 +46,8 @@ function noteLinesNotCounted(voucher: Voucher, lines: Line[], items: Map<string,
   const posted = voucher.sign ? countPosted(lines, voucher) : lines.length
   return lines.flatMap(({ sent, stored, itemId: id }, at) => {
     const isSame = stored?.productId === id
-    // The stock only follows the lines above the first line without goods. A line may have taken 10 pieces from the stock
-    // before it came below such a line. If it now says 8, the stock stays as it is, and the user reads so at each save.
+    // A line without goods, such as freight, keeps all lines below it from changing the stock. Suppose a line has taken
+    // 10 pieces. The user then adds freight above it, and changes 10 to 8. Each save tells him that the 8 does not count.
     const counted = stored && isPosted(stored) ? stored.oldQuantity : stored?.quantity
     if (!id || (isSame && toNumber(counted) === toNumber(sent.quantity))) return []
     if (!isSame && !items.has(id))

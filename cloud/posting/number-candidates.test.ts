@@ -42,7 +42,7 @@ test.each<[string, Iterable<string>, string[], string | undefined]>([
     'SC0Z',
   ],
   [
-    'with a length of 4 the fifth letter never changes: SCY0B follows SCYXB',
+    'a code with five initials and a set length of 4 keeps its last letter: SCY0B follows SCYXB',
     letterCodes('SCYXB', 4),
     ['SCYXB'],
     'SCY0B',

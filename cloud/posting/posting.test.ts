@@ -363,7 +363,7 @@ describe('a save whose answer got lost', () => {
     expect((await office.by(editor).askForLostAnswer(IN, form)).id).toBe(id)
   })
 
-  test('if the answer to a save got lost, a user who may only add vouchers can no longer correct his voucher after a day, or after a colleague has saved it', async () => {
+  test('a user who may only add vouchers, and gets no answer to his save, can correct the voucher only for a day, and only until a colleague saves it', async () => {
     const adder = await world.person('late adder')
     await world.employ(boss, office.gid, adder, { T_inProduct: { add: true } })
     const paper = await goods()

@@ -98,8 +98,8 @@ test.runIf(process.env.DATABASE_URL)('an office moves from the folder to a serve
   const servedOffice = await openOffice(served)
   expect(servedOffice.warnings).toEqual([])
   expect(await everything(servedOffice.db)).toEqual(books)
-  // After the move a user without the right to edit can no longer correct his new record. The server does not know
-  // whether a colleague has corrected it already.
+  // A user without the right to edit can correct his new record if the answer to his save got lost. After the move he
+  // can't, because the server no longer knows whether a colleague has changed the record.
   const movedKeys = sql`select from form_keys where xmin not in (select xmin from migrations)`
   expect(await servedOffice.db.query(movedKeys)).toEqual([])
   expect(await servedOffice.ask('user-center', { action: 'checkToken' }, me)).toMatchObject({ code: 0 })

@@ -62,7 +62,7 @@ test('the embedded database breaks off a slow query, such as one that sorts by a
   await expect(ask({ sortText: 'long.n.m' }, impatient)).rejects.toMatchObject({ status: 413 })
 })
 
-test('a request can name short fields of joined records that are too long to be sent whole', async () => {
+test('a user gets short fields of joined records, even if the whole records are too long to send', async () => {
   const lines = Array.from({ length: 20 }, (_, at) => ({ sid: 'order', at, log: 'x'.repeat(1_000_000) }))
   await insert(db, 'T_friend', [{ _id: 'order' }, ...lines])
   const lookupObj: Lookup = { from: 'T_friend', localField: '_id', foreignField: 'sid', as: 'lines' }

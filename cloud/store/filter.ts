@@ -34,7 +34,10 @@ export function where(filter: Filter, table: SearchedTable, depth = 0): Sql {
   )
 }
 
-/** Finds nothing for a user who may not see all these fields: an open record would tell him that something is owed. */
+/**
+ * Finds records that are not settled. If `used`, `rest` or `dueAmount` is hidden from the user, he finds none, because a
+ * match would tell him that something is owed.
+ */
 const isOpen = ({ shows }: SearchedTable) => (['used', 'rest', 'dueAmount'].every(shows ?? Boolean) ? OPEN : sql`false`)
 
 const hasPart = (filter: unknown, { parts }: SearchedTable) =>

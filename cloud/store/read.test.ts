@@ -206,7 +206,7 @@ describe('counts', () => {
     ['are 0 if no record is found', { matchObj: { gid: 'nobody' } }, { total: 0, summation: 0, sumquantity: 0 }],
     ['stop at the end of the requested page', { page: 1, pageSize: 2 }, { total: 2, summation: 100.3, sumquantity: 0 }],
     [
-      'of the second page leave out the first page',
+      'leave out the first page if the second is requested',
       { page: 2, pageSize: 4 },
       { total: 1, summation: 0, sumquantity: 0 },
     ],
@@ -216,7 +216,7 @@ describe('counts', () => {
       { total: 3, summation: 123.3, sumquantity: 0 },
     ],
     [
-      'of the second page leave out the first page, also if each record is a group',
+      'leave out the first page even if each record is a group of its own',
       { pushObj: { _id: '$_id', amount: { $first: '$amount' } }, page: 2, pageSize: 2 },
       { total: 2, summation: 23, sumquantity: 0 },
     ],

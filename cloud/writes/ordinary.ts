@@ -31,7 +31,8 @@ export const ordinaryWrites: Record<WriteAction, Ordinary> = {
     const records: Doc[] = []
     const contents = [contentObj].flat().map(contentOf)
     const batch = new Batch(Array.isArray(contentObj) ? contents : [])
-    // lists for picking goods begin with those that moved last: new goods count as moved when they are made
+    // When the user picks goods, the list begins with those whose stock has changed last. For new goods, the time
+    // when they were added counts.
     const pickersSortBy = placesOf(tbname).find(({ data }) => data.pickersSortBy)?.data.pickersSortBy
     for (const sent of contents) {
       const content = withoutVerdict(me, { tbname, gid: sent.gid }, withoutServerFields(write, sent, ['_id']))

@@ -180,7 +180,7 @@ test.each(lists)(
     const isPicked = type === 'selSupplierArr'
     const valueOf = (names: string) => (isPicked ? [...names].join() : [...names].map((name) => ({ name, path: '' })))
     const record = { gid: mainID === 'gid' ? gid : '', uid: boss.uid, [id]: valueOf('abc') }
-    // users can't change an invented company, so the test changes the one that the boss has founded
+    // the boss can only change his own company, so the test does not insert another
     const _id = tbname === 'T_group' ? gid : (await insert(world.db, tbname, [record])).ids[0]!
     await update(world.db, tbname, { _id }, { [id]: valueOf('abc') })
     const save = (names: string) => {

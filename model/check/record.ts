@@ -50,7 +50,7 @@ export interface CheckParameters {
   l2: unknown // not used
 }
 
-/** The functions and values of the app that checks use. */
+/** The app passes these functions and values to each check. */
 export interface Surroundings {
   da: { gid: string; uid: string }
   zuvData(envelope: ZuvEvt, label?: string): Promise<any>

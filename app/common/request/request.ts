@@ -22,7 +22,7 @@ import { pagesWithoutSignIn } from '#app/pages.ts'
 import { da } from '#app/common/data/da.ts'
 import { failureOf, MAYBE_DELETED, MAYBE_STORED, NOTHING_TO_TELL } from './failure.ts'
 
-/** For this time after the server has accepted the token, the app does not ask again. */
+/** When the server has accepted the token, the app does not ask again for five minutes. */
 const TRUSTED_FOR = 300_000
 const NO_NETWORK = '连接失败，请检查网络！'
 export const LOGIN = '/pages/tabbar/tabbar-5/login/login'

@@ -127,7 +127,7 @@ export async function getdataOld(sheet: SheetState, count?: number): Promise<Doc
   return rows
 }
 
-/** Lines come with the goods that they name. */
+/** If a record names goods, its `productId` holds the goods themselves, and not only their id. */
 export async function recordsWith(fa: PageData, query: Partial<Datar>): Promise<Doc[]> {
   const referred = fa.tb_options!.columns.find(({ id }) => id === 'productId')
   const datar: Datar = {

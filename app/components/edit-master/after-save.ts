@@ -7,7 +7,7 @@ import { toast } from '#app/kit/dialogs.ts'
 
 /**
  * Tells the user that his record is saved. If it is the new default, the old default loses its mark first.
- * Returns false if that has failed: the form then stays open, so that the user can save again.
+ * Returns false if the old default still has its mark. The form then stays open, so that the user can save again.
  */
 export async function afterSave(fa: PageData, record: Doc): Promise<boolean> {
   const isOnlyDefault = await radioDefault(fa, record).then(

@@ -155,7 +155,7 @@ function prefilledRecord(editor: Editor): Doc {
 const fillDependentFields = (editor: Editor) =>
   editor.pending.later(1000, () => runChecks(editor, 0, Infinity, 'fill'), 'fill')
 
-/** `da` holds a name and a friend for a new record. They are for this form only if they are also in its address. */
+/** `da` may hold a name and a friend for a new record. The form ignores them unless they are also in its address. */
 function filledOnPageBefore({ $page }: Editor) {
   const { byValue, tempData } = da
   const { str, friend } = $page.options

@@ -161,7 +161,7 @@ test('if a picture is still being uploaded when the late answer comes, the form 
   expect([await saved, actions()]).toMatchObject([{ _id: 'r1' }, ['XiuGai']])
 })
 
-test('a form that gets no answer about its last save soon asks again: the user does not wait a minute', async () => {
+test('if the server does not say whether the last save has arrived, the form asks again within ten seconds', async () => {
   vi.useFakeTimers()
   const { record, form } = formWithLostAnswer('采购部')
   vi.mocked(call).mockResolvedValueOnce(arrived)

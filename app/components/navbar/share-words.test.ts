@@ -24,7 +24,7 @@ test.each([
   expect(wordsFor(seven, table(...fields))).toEqual({ headerText, partText }),
 )
 
-test('a poster says of one record what is in it', () => {
+test('a poster for a single record names its goods and its sum', () => {
   const lines = { supplier: '甲', orderNums: 'K1', names: '纸盒', detail: [1, 2], amount: 35, dueAmount: 30 }
   expect(wordsFor(lines, table())).toEqual({
     headerText: '嗨，甲:',

@@ -124,8 +124,8 @@ export async function unmarkOtherDefaults(sheet: Sheet, row: Cells, changed: Doc
   const marks = columns.flatMap(({ id, type }, x) => (type === 'radio' && isOn(changed[id]) ? [{ id, x }] : []))
   if (!marks.length) return
   try {
-    // If the user has marked two rows, the call for the first row unmarks the second row in the sheet. In the call for
-    // the second row, only `changed` still has the mark.
+    // If the user has marked two rows, `unmarkOtherDefaults` runs for the first row, and unmarks the second in the
+    // sheet. Then it runs for the second row, whose mark is now only in `changed`.
     await radioDefault(sheet.fa, { ...recordOf(sheet, row), ...changed })
   } catch (error) {
     // the row counts as changed, so that the next save unmarks the others

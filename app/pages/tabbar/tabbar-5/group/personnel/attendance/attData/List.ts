@@ -10,7 +10,7 @@ export default defineComponent({
   methods: {
     async importRows(rows: Doc[]) {
       await importPunches(this.fa.tbname, rows)
-      // also after a failure, since some punches may be stored; the user may have left the list meanwhile
+      // the list loads again even if the import has failed, because some punches may be stored
       await this.master()?.pullDownRefresh()
     },
   },
