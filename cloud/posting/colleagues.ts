@@ -68,8 +68,8 @@ async function vouchersWithPartner(
 }
 
 /**
- * Finds a colleague's voucher with the same partner and sum within a week: it may be a duplicate. Vouchers that pay debts
- * or delivered pieces are left out, since the server refuses to pay these twice.
+ * Finds a colleague's voucher with the same partner and sum within a week: it may be a duplicate. This leaves out
+ * payments for debts or for delivered pieces, since the server refuses to pay these twice.
  */
 async function twinOf(tx: Database, voucher: Voucher, clerk: Clerk, record: Doc) {
   const { withoutPartner, payMonthField, due, columns } = voucher

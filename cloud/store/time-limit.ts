@@ -8,7 +8,7 @@ import { Refusal, type Database, type Sql } from './types.ts'
 
 /** Milliseconds to search by conditions. After that `piecemeal.ts` tries them on a few records at a time. */
 const TO_SEARCH = sql`400`
-/** Milliseconds to compute values from the records that were found. A request with many queries has the same time. */
+/** Milliseconds to compute values from the records that were found. All queries of a request together have no more. */
 const LONGEST = 700
 const TO_COMPUTE = literal(String(LONGEST))
 

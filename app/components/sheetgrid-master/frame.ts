@@ -72,7 +72,7 @@ export class Frame {
     if (!this.block) return
     const { x1, y1, x2, y2 } = this.block
     const { left, width } = this.widths.spanOf(x1, x2)
-    // row numbers and first column do not scroll sideways, and cover the frame around other cells
+    // The row numbers and the first column stay in place when the sheet scrolls sideways. They cover a frame below them.
     const { left: hidden } = this.scrolledTo
     const edge = hidden + this.widths.fixedWidth
     const startsInFixedColumn = left === this.widths.numbers

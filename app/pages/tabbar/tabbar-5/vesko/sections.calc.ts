@@ -18,7 +18,7 @@ export function move(sections: Section[], place: number, way: -1 | 1): number | 
 
 export const add = (sections: Section[]) => void sections.push({ title: `标题${sections.length}`, content: '内容' })
 
-/** Returns the place of the section that is chosen afterwards: the next one, or -1. */
+/** Removes a section. Returns the place of the next one, which the page then selects, or -1 if there is none. */
 export function remove(sections: Section[], place: number): number {
   if (isMovable(sections, place)) sections.splice(place, 1)
   return isMovable(sections, place) ? place : -1
